@@ -77,7 +77,7 @@ AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
       throw ArgumentError(Concat("There is no option ", option));
     }
   }
-  // Scripts and pictures are to have one size everywhere.
+  // Scripts and pictures must have the same size everywhere; otherwise the window chooses its own.
   if (!hasSize && options.script.empty() && options.screenshot.empty())
     options.engine.width = options.engine.height = 0;
   return options;

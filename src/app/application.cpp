@@ -21,8 +21,8 @@ namespace {
 
 constexpr std::size_t LargestScript = 1 << 20;
 
-// Without its folder the client could keep nothing. It holds names, places and reports, which are nobody else's; but
-// one that was there before may hold other things, too.
+// Creates the data folder, without which the client could store nothing. A new folder is private, since it holds names,
+// places and reports. An existing one stays as it is, since it may also hold other things.
 AppOptions WithRealDataFolder(AppOptions options) {
   try {
     const bool isNew = !InfoOf(options.dataFolder);
@@ -37,7 +37,7 @@ AppOptions WithRealDataFolder(AppOptions options) {
   return options;
 }
 
-// A player needs a window. A run that ends by itself may have no display.
+// Starts the engine with a window. If there is no display, a run that ends by itself draws offscreen.
 Engine StartEngine(const AppOptions& options) {
   EngineOptions wanted = options.engine;
   try {
@@ -71,7 +71,7 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
   if (options.sandbox) Client().Features().sandbox.Enter();
   if (options.inspect) Client().Features().viewer->Open();
-  // Now, so that the first frame finds the accounts read; a sign-in would have had to wait for that.
+  // Reads the accounts before the first frame, or a sign-in would have to wait for them.
   Client().Features().accounts.EnsureAccountVault();
 }
 
@@ -82,7 +82,7 @@ Application::~Application() {
 
 void Application::ConfigureGame(HostConfiguration& host) {
   const Deployment& deployment = Deployment::Current();
-  if (!deployment.sampleContent && deployment.contentOrigin.empty()) return;  // only what is packaged is opened
+  if (!deployment.sampleContent && deployment.contentOrigin.empty()) return;  // uses only packaged content
   if (deployment.sampleContent) {
     sampleGame = std::make_unique<SandboxContent>();
     host.ConfigureNetwork(sampleGame->Network());
@@ -96,7 +96,8 @@ std::unique_ptr<InputScript> Application::Play(std::string_view text) {
   return MakePlayerScript(Client().Features(), text);
 }
 
-// Unlike a phone's screen, a window changes its size, and may move to another monitor.
+// Adjusts the scale of the interface, since a window, unlike a phone's screen, can change its size or move to another
+// monitor.
 void Application::FollowWindowSize() {
   const DeviceFacts& facts = engine.device.facts;
   if (facts.isPhone || options.engine.graphics != Graphics::Window) return;

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// The program cannot start, for a reason that its user can mend.
+// The program cannot start, for a reason that the user can fix.
 struct StartError : Error {
   using Error::Error;
 };
@@ -25,13 +25,13 @@ class Application {
   explicit Application(const AppOptions& options, const std::function<void(Device&)>& prepare = {});
   ~Application();
 
-  // Frames, until the player quits or the options say so. False when a script has failed.
+  // Runs frames until the player quits or the options end the program. Returns false if a script has failed.
   bool Run();
   // See MakePlayerScript.
   std::unique_ptr<InputScript> Play(std::string_view script);
 
   Engine& GetEngine() { return engine; }
-  // None unless the options ask for them.
+  // Null unless the options request them.
   ProblemReports* Reports() { return reports.get(); }
   MobileGameClient& Client() { return *client.operator->(); }
 
@@ -41,7 +41,7 @@ class Application {
 
   const AppOptions options;
   const Subscription startHooks;
-  std::unique_ptr<SandboxContent> sampleGame;  // outlives those that download from it
+  std::unique_ptr<SandboxContent> sampleGame;  // outlives everything that downloads from it
   Engine engine;
   std::unique_ptr<ProblemReports> reports;
   Ref<MobileGameClient> client;

@@ -57,7 +57,7 @@ std::optional<Vec2> PlaceOfGround(ClientFeatures& f, std::string_view place) {
   const Vec3 seen = camera.ToScreen(point);
   const Rect screen{0, 0, camera.PixelSize().x, camera.PixelSize().y};
   if (seen.z <= 0 || !screen.Contains(Vec2(seen))) return std::nullopt;
-  // Whoever strolls past would take the tap. A door is what is meant.
+  // An actor that happens to stand there would take the tap. A door is allowed, since it is usually the aim.
   const WorldEntity* actor = f.client.stores.world.Find(f.controls->combat.ActorAt(Vec2(seen)));
   return !actor || actor->IsDoor() ? std::optional(Vec2(seen)) : std::nullopt;
 }
@@ -80,7 +80,7 @@ void AddControlCommands(InputScript& script, ClientFeatures& f) {
                        return figure && (less ? Measure(f, *figure, what) < limit : Measure(f, *figure, what) > limit);
                      });
   });
-  // Taps a figure until it is the target: a tap does nothing while the game chooses a foe by itself.
+  // Taps an actor until it is the target, since a tap has no effect while the game is choosing a target by itself.
   script.AddCommand("choose", [&](std::string_view name) {
     script.WaitUntil(Concat("the choice of ", name), [&f, &script, name = std::string(name)] {
       const CombatInteraction& combat = f.controls->combat;

@@ -39,12 +39,12 @@ bool Shows(ClientFeatures& f, std::string_view what, double age) {
   return LayerShows(pool->SourceEffects().layers, what, age);
 }
 
-// What lasts has no age of its own: it counts from the frame in which it was first seen.
+// True for effects without an age of their own. Their age counts from the frame in which they were first seen.
 bool Lasts(std::string_view what) {
   return what == "arrow" || what == "radiance" || what == "cubic" || what == "hero" || what == "spoil";
 }
 
-// Drawing without a graphics card can take longer than a flash lasts.
+// Takes a picture while the fight is paused, since drawing without a graphics card can take longer than a flash lasts.
 void KeepStill(ClientFeatures& f, InputScript& script, std::string_view file) {
   std::vector<ClipPlayer*> found;
   f.actors.avatars->Collect(found, Include::ActiveOnly);

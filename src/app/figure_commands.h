@@ -6,12 +6,12 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Commands of a script that wait for what a figure shows. Each fails when something could not be put on.
-//   posed [JOB]     the portrait, with that body
-//   wears [ITEM …]  the own figure, with these items and no others
-//   plays CLIP      the own figure, a clip whose name begins so
-//   rides           the own figure, the model of its mount
-//   dressed N       at least so many players, each in his own clothes
+// Script commands that wait for the look of a figure. `posed`, `wears` and `dressed` fail if an item cannot be put on.
+//   posed [JOB]     the portrait is shown, with this body
+//   wears [ITEM …]  the player's character wears these items and no others
+//   plays CLIP      the player's character plays a clip whose name begins with CLIP
+//   rides           the player's character sits on the model of its mount
+//   dressed N       at least N players are shown, each in his own clothes
 void AddFigureCommands(engine::InputScript& script, ClientFeatures& features);
 
 }  // namespace orvessa

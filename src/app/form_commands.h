@@ -6,7 +6,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Commands of a script for the controls of a page. Each waits for its element, and scrolls to it.
+// Script commands for the controls of a page. Each waits for its element, and scrolls to it.
 //   pick #NAME INDEX      chooses in a drop-down, counted from 0
 //   slide #NAME VALUE     moves a slider
 void AddFormCommands(engine::InputScript& script, ClientFeatures& features);

@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-// A terminal that is closed ends the program as well as a polite request does, unless it was started to outlive it.
+// Closing the terminal ends the program like a SIGTERM, unless it was started to outlive the terminal.
 void EndWithTheTerminal() {
   if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
 }
@@ -49,7 +49,7 @@ int main(int count, char** arguments) {
   std::signal(SIGPIPE, SIG_IGN);
   orvessa::EndWithTheTerminal();
   const int status = orvessa::Start(std::vector<std::string_view>(arguments + 1, arguments + count));
-  // All is saved. No worker holds up the end, and none finds a static object destroyed under it.
+  // Everything is saved. Ends without destructors, so that no worker delays the end or uses a destroyed static object.
   std::fflush(nullptr);
   std::quick_exit(status);
 }

@@ -28,20 +28,21 @@
 namespace orvessa {
 namespace {
 
-// Software drawing on a busy machine may take long over a world.
+// Drawing a world in software can take long on a busy machine.
 constexpr double Patience = 150;
-// What was not drawn for a while needs these to be whole again.
+// Number of frames until a picture is complete, if the screen was not drawn for a while.
 constexpr int FramesOfAPicture = 2;
 constexpr double NearEnough = 20;   // in the server's units
 constexpr float ChestShare = 0.6f;  // of the way from the feet to the head
 constexpr double GlanceSeconds = 1;
 
-// Only the rows in view exist in a long list. What is not seen at a glance is looked for there, a page in each frame.
+// Finds elements, also in long lists, where only the rows in view exist. An element that is not found at a glance is
+// searched for by scrolling the lists, a page in each frame.
 class Search {
  public:
   explicit Search(ClientFeatures& f) : f(f) {}
 
-  // Nothing until it is in view.
+  // Returns null until the element is in view.
   Ref<Element> Find(std::string_view what) {
     const double now = f.engine.frame.now;
     if (const Ref<Element> element = FindOnScreen(f.document.panel, what)) {
@@ -72,7 +73,7 @@ std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, const Ref<Element>& 
   const Vec2 middle = element->PanelRect().Center();
   if (IsStalePress(panel, middle)) return std::nullopt;
   const Ref<Element> hit = panel->Pick(middle);
-  // What takes no taps itself leaves them to what it lies on, or to the world.
+  // An element that takes no taps passes them on to what is behind it, or to the world.
   const bool reached = element->Contains(hit) || (!element->IsPickable() && (!hit || hit->Contains(element)));
   return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
 }
@@ -82,7 +83,8 @@ Ref<ui::Button> ButtonAt(const Ref<Panel>& panel, Vec2 place) {
   return hit ? hit->Closest<ui::Button>() : Ref<ui::Button>();
 }
 
-// Whoever presses the same place again, because nothing seems to have happened, may not lose anything by it.
+// Checks that a player who presses the same place again, because nothing seems to have happened, cannot lose anything
+// by it.
 void AddLingering(InputScript& script, const Ref<Panel>& panel) {
   struct Tap {
     Vec2 place{};
@@ -107,7 +109,7 @@ void AddLingering(InputScript& script, const Ref<Panel>& panel) {
   });
 }
 
-// Lower when it sits.
+// Returns the place of the chest, which is lower while the figure sits.
 Vec3 ChestOf(const SceneObject& avatar) {
   const Vec3 feet = avatar.Position();
   AvatarCameraFocus* focus = avatar.Find<AvatarCameraFocus>();
@@ -118,7 +120,7 @@ Vec3 ChestOf(const SceneObject& avatar) {
 
 struct SeenActor {
   int id;
-  Vec3 place;  // on the screen, and how far
+  Vec3 place;  // on the screen; z is the distance
 };
 
 std::optional<SeenActor> NearestInSight(ClientFeatures& f, std::string_view name) {
@@ -137,7 +139,7 @@ std::optional<SeenActor> NearestInSight(ClientFeatures& f, std::string_view name
   return nearest;
 }
 
-// Nothing while somebody else stands before him.
+// Returns nullopt while somebody else stands in front of the actor.
 std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
   const std::optional<SeenActor> actor = NearestInSight(f, name);
   if (!actor || f.controls->combat.ActorAt(Vec2(actor->place)) != actor->id) return std::nullopt;
@@ -159,8 +161,9 @@ bool StandsAt(ClientFeatures& f, glm::dvec2 place) {
          glm::distance(ServerXY(avatar->Position()), place) <= NearEnough;
 }
 
-// Whether the server has heard all that was sent before the first call: it refuses the choice of nobody. The stop after
-// a teleport would else end a walk that the sandbox is told at once.
+// Returns a check whether the server has received everything that was sent before the first call. For that, it selects
+// an actor that does not exist, and waits until the server refuses. Otherwise the stop after a teleport would end a
+// walk that the sandbox starts at once.
 std::function<bool()> ServerHasHeard(ClientFeatures& f) {
   return [&f, before = std::optional<std::int64_t>()]() mutable {
     const std::int64_t refusals = f.client.stores.combat->target.FailureRevision();

@@ -12,7 +12,7 @@
 namespace orvessa {
 namespace {
 
-// The folder of a role is an origin of its own.
+// Returns the origin of a role, which is a folder of its own.
 Uri OriginOf(const std::vector<GameReleaseRole>& roles, std::string_view name) {
   const auto role = std::ranges::find(roles, name, &GameReleaseRole::role);
   if (role == roles.end()) throw KeyNotFoundError(Concat("The sample game has no role ", name));

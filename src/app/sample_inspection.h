@@ -6,7 +6,7 @@ namespace orvessa {
 
 class HostConfiguration;
 
-// Has the host take every role of the sample game for itself, as the developers' panels want it, and none as a game.
+// Makes the host deliver every role of the sample game by itself, as the developers' panels need it, and not as a game.
 // The network must reach the sample game's origin.
 void InspectSampleGame(HostConfiguration& host);
 

@@ -7,12 +7,12 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// The previews of the environment. Each waits until it is seen:
-//   minute N       of the game's day; -1 for the server's
-//   weather N      0 clear, 1 rain, 2 storm, 3 snow, 4 blizzard; -1 for the server's, without waiting
-//   sea N          its roughness in per cent; -1 for its own, without waiting
-//   tracks prints|rings N     until there are so many
-//   zoom METRES    how far the camera stands back
+// Script commands for the environment. The first three wait until their preview is shown; -1 ends it at once.
+//   minute N                the minute of the game's day
+//   weather N               0 clear, 1 rain, 2 storm, 3 snow, 4 blizzard
+//   sea N                   the roughness of the sea in per cent
+//   tracks prints|rings N   waits until there are at least N footprints, or rings on water
+//   zoom METRES             sets the camera's distance
 void AddSkyCommands(InputScript& script, ClientFeatures& f);
 
 }  // namespace orvessa

@@ -4,7 +4,8 @@
 
 namespace orvessa {
 
-// What runs when the engine starts, before the first object exists. The hooks go with the result.
+// Adds the functions that run when the engine starts, before the first object exists. Destroying the result removes
+// them.
 [[nodiscard]] Subscription AddStartHooks(const AppOptions& options);
 
 }  // namespace orvessa

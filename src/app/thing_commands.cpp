@@ -42,7 +42,7 @@ std::ptrdiff_t CountOf(ClientFeatures& f, std::string_view what) {
   throw FormatError(Concat("'", what, "' cannot be counted"));
 }
 
-// For "tap ^drop": the first of them, wherever it has fallen.
+// Returns the place of the first item on the ground, wherever that is, for "tap ^drop".
 std::optional<Vec2> PlaceOfDrop(ClientFeatures& f) {
   const auto& drops = f.client.stores.world.lifecycle.Drops();
   if (drops.size() == 0) return {};

@@ -7,11 +7,11 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// For the things of the world:
-//   things WHAT N    waits until there are just so many: doors (with their models), shut (doors), ships (with their
-//                    models), passengers, drops, statues, walls, lines (of fishers), films
-//   owns ITEM        waits until it is in the bag
-//   drop-models 0|1  the setting
+// Script commands for the things of the world.
+//   things WHAT N    waits until there are exactly N doors (with their models), shut (doors), ships (with their
+//                    models), passengers, drops, statues (models of drops), walls, lines (of fishers) or films
+//   owns ITEM        waits until the item is in the bag
+//   drop-models 0|1  sets whether drops are shown as models
 void AddThingCommands(InputScript& script, ClientFeatures& f);
 
 }  // namespace orvessa

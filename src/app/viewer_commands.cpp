@@ -12,13 +12,13 @@ namespace {
 constexpr int TriesInOneDirection = 20;
 constexpr double RestSeconds = 0.5;
 
-// Above the menu's first rows.
+// Returns a place over the menu, where the wheel scrolls it.
 Vec2 MenuPlace(const ClientFeatures& f) {
   const Rect menu = f.ui.interfaceAreas.all[InterfaceAreas::Main];
   return {menu.Center().x, float(f.engine.device.facts.height) - menu.Center().y};
 }
 
-// A caption may go on with a figure: then its source text has a placeholder or a blank there.
+// A caption may end with a number. Its source text then has a placeholder or a space there.
 std::optional<Vec2> PlaceInMenu(const ClientFeatures& f, const std::string& source) {
   std::string shown = L::T(source);
   if (shown == source) shown = L::T(source + ' ');
@@ -29,7 +29,7 @@ std::optional<Vec2> PlaceInMenu(const ClientFeatures& f, const std::string& sour
 
 void AddViewerCommands(InputScript& script, ClientFeatures& f) {
   script.AddCommand("menu", [&](std::string_view text) {
-    // Pressed, lifted, and drawn once more: it may have changed what the menu shows.
+    // After the press and the release one more frame is drawn, since the menu may have changed.
     script.WaitUntil(
         std::string(text), [&f, text = std::string(text), tries = 0, frames = 0, place = Vec2(0)]() mutable {
           Input& input = f.engine.input;
@@ -50,7 +50,8 @@ void AddViewerCommands(InputScript& script, ClientFeatures& f) {
   });
   for (const bool region : {false, true}) {
     script.AddCommand(region ? "region" : "model", [&, region](std::string_view) {
-      // A region chooses its parts a moment after it has opened.
+      // A region selects its parts a moment after it has opened, so this waits until the loading has been at rest for a
+      // while.
       script.WaitUntil("the content", [&f, region, since = std::optional<double>()]() mutable {
         const ContentViewer& viewer = f.viewer->viewer;
         const bool shown = region ? viewer.ShowsRegion() : viewer.HasModel();

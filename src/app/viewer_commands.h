@@ -7,10 +7,10 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// For the developers' viewer, which has no elements:
-//   menu TEXT   presses what has this Russian text, placeholders and all, and scrolls to it first
-//   model       waits until one is shown
-//   region      the same, with all of it that is in sight
+// Script commands for the developers' viewer, whose interface has no elements.
+//   menu TEXT   scrolls to the entry with this Russian source text, including placeholders, and presses it
+//   model       waits until a model is shown
+//   region      waits until a region is shown, with everything in sight
 void AddViewerCommands(InputScript& script, ClientFeatures& features);
 
 }  // namespace orvessa

@@ -7,7 +7,7 @@ namespace orvessa {
 
 class PacketChain;
 
-// All that is heard of the game and of other players, and its place in the frame.
+// The sounds of the game and the voice chat, with their steps in the frame.
 class AudioFeatures {
  public:
   AudioFeatures(Engine& engine, ClientState& client, std::unique_ptr<SoundScene> scene);

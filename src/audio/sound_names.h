@@ -3,7 +3,7 @@
 #include <array>
 #include <string_view>
 
-// The sounds that the client asks of every bank by name.
+// Names of the sounds that the client requests from every bank.
 namespace orvessa::SoundNames {
 
 using Variants = std::array<std::string_view, 3>;

@@ -9,22 +9,22 @@
 
 namespace orvessa {
 
-// Where a place of the server is heard.
+// Converts a position from the server's to the engine's space.
 inline Vec3 SoundPlace(WorldPosition place) { return Vec3(-float(place.x), place.z, place.y) / 100.f; }
 
-// What the sounds ask of the actors and the camera, which stand above them. As it is here, nobody is shown, and sounds
-// stay where the server says that their actors are. Positions are in the engine's space.
+// Gives the sounds access to the actors and the camera, which belong to a higher layer. By default nobody is shown, and
+// sounds stay at the server's positions of their actors. Positions are in the engine's space.
 class SoundScene {
  public:
   virtual ~SoundScene() = default;
 
-  // Where an actor is on its way between the server's positions: a sound that follows it goes along.
+  // Returns the actor's position on its way between the server's positions, for a sound that follows it.
   virtual std::optional<Vec3> PresentedPosition(int /*objectId*/) const { return {}; }
-  // Its body as it is drawn, for steps, blows and the listener's head. Null for one that is not shown.
+  // Returns the actor's body as drawn, for steps, blows and the listener's head. Null if it is not shown.
   virtual const SceneObject* Avatar(int /*objectId*/) const { return nullptr; }
-  // The listener faces as this does. Null outside the world.
+  // Determines the direction in which the listener faces. Null outside the world.
   virtual const SceneObject* GameplayCamera() const { return nullptr; }
-  // The word for a player's body, such as "mfighter", which gives it its voice.
+  // Returns the name of a player's body, such as "mfighter", which determines its voice.
   virtual std::string_view Form(const WorldEntity& /*player*/) const { return {}; }
 
   Vec3 PlaceOf(const WorldEntity& actor) const {

@@ -108,7 +108,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
 
 ClientFeatures::~ClientFeatures() = default;
 
-// Features that need each other.
+// Connects the features that need each other.
 void ClientFeatures::Connect() {
   ConnectSignIn();
   ConnectLobby();
@@ -146,7 +146,7 @@ void ClientFeatures::ConnectEntry() {
 
   signInScreen.buildEnteringProgress = std::bind_front(&LoadingScreen::BuildEnteringProgress, &loadingScreen);
   signInScreen.buildWorldFailure = std::bind_front(&ContentScreens::BuildWorldLoadFailure, &contentScreens);
-  // Who types his name meanwhile keeps the form.
+  // A player who is typing into the sign-in form keeps it.
   signInScreen.worldPackDownloadRuns = [this] {
     return world.Activity().worldPackDownload && !RefAs<TextField>(document.panel->Focused());
   };
@@ -202,7 +202,7 @@ void ClientFeatures::JoinUiPass() {
       {"sign-in background", [this] { loginChrome.UpdateBackground(uiPass.suspended && uiPass.suspended()); }},
       {"sign-in keyboard", [this] { authViewport.UpdateAuthViewport(); }},
   };
-  // The first that is wanted is shown.
+  // The first screen that is wanted is shown.
   uiPass.screens = {
       {"reconnect", [this] { return reconnect.ReconnectVisible(); },
        [this](const Ref<Element>&) { reconnect.BuildReconnectOverlay(document.modal); }},

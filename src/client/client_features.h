@@ -58,15 +58,15 @@ class ResourceViewer;
 class VoiceButton;
 
 struct ClientOptions {
-  FilePath dataFolder;   // what the client keeps from run to run lies here
-  FilePath downloads{};  // where the player looks for files; empty: nowhere
+  FilePath dataFolder;   // where the client keeps its data from run to run
+  FilePath downloads{};  // the player's folder for downloads, to which reports are exported; empty: none
   Clock* clock = &Clock::System();
-  std::function<void(HostConfiguration&)> configureHost{};  // before the content host starts
-  WorldHost* world = nullptr;  // in the place of the content host's own; it outlives the client
+  std::function<void(HostConfiguration&)> configureHost{};  // called before the content host starts
+  WorldHost* world = nullptr;  // replaces the content host's own world; must outlive the client
 };
 
-// Everything that the controller owns, in the order in which it is built. It ends in the reverse order, so whatever a
-// feature has installed in an earlier one is taken back first.
+// Everything that the controller owns, in the order of construction. Destruction runs in the reverse order, so whatever
+// a feature has installed in an earlier one is removed first.
 struct ClientFeatures {
   ClientFeatures(Engine& engine, const ClientOptions& options, DisconnectFunction disconnect);
   ~ClientFeatures();
@@ -104,7 +104,7 @@ struct ClientFeatures {
   LoadClocks clocks{client, world};
   LobbyWarmUp lobbyWarmUp{engine.device.facts, client, host, preview, lobby};
   WorldRegionRecovery regionRecovery{client, ui};
-  Semaphore worldMapGate{1};  // one preparation of a world at a time
+  Semaphore worldMapGate{1};  // only one world is prepared at a time
   WorldEntry entry{client, ui, actors, {host, world, templates, load, clocks, regionRecovery, worldMapGate}};
   WorldRegionEntry regionEntry{client, ui, actors, {world, load, clocks, regionRecovery, worldMapGate}};
   WorldCatalogRefresh catalogRefresh{client, ui, {host, templates, regionRecovery, entry, disconnect}};
@@ -135,15 +135,15 @@ struct ClientFeatures {
   std::unique_ptr<HudFeatures> hud;
   std::unique_ptr<OthersHud> othersHud;
   std::unique_ptr<VoiceButton> voiceButton;
-  std::unique_ptr<InspectionPanels> inspection;  // none with game delivery
+  std::unique_ptr<InspectionPanels> inspection;  // null with game delivery
   std::unique_ptr<ResourceViewer> viewer;
   std::unique_ptr<PerformanceTools> performance;
   DeveloperCommands commands{*this};
 
   Subscription npcModelNames;
-  std::vector<Subscription> wires;  // by which one feature listens to another
+  std::vector<Subscription> wires;  // subscriptions of one feature to the events of another
 
-  // The two tables through which features are called. They come last, so they go first.
+  // The two tables through which features are called. They come last, so that they are destroyed first.
   PacketChain packets;
   UiPass uiPass;
 

@@ -10,8 +10,8 @@ class Engine;
 
 namespace orvessa {
 
-// What keeps the running client within the device's means: the stored settings in force, the warning of low memory,
-// heat, and the watch for a stall.
+// Keeps the running client within the device's limits: applies the stored settings, reacts to low memory and heat, and
+// watches for stalls.
 class ClientHealth {
  public:
   explicit ClientHealth(Engine& engine);

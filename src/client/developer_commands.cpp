@@ -23,7 +23,7 @@ namespace {
 
 constexpr int ShadersShown = 14;
 
-// The words are those after the command's name.
+// One call of a command. `words` are those after the command's name.
 struct Call {
   std::string_view Word(std::size_t index) const { return index < words.size() ? words[index] : ""; }
   double Number(std::size_t index) const {
@@ -36,7 +36,7 @@ struct Call {
     if (!number) throw ArgumentError(Concat("'", Word(index), "' is no whole number"));
     return *number;
   }
-  // All from there on.
+  // Returns all words from `index` on.
   std::string Text(std::size_t index) const { return Join(words.subspan(std::min(index, words.size())), " "); }
 
   ClientFeatures& f;
@@ -62,7 +62,7 @@ std::string Skins(const Call& call) {
   return call.actors.Describe();
 }
 
-// For what is loaded from now on.
+// Affects only what is loaded from now on.
 std::string Materials(const Call& call) {
   const bool on = call.Word(1) == "1";
   const std::string_view what = call.Word(0);
@@ -104,7 +104,7 @@ std::string Report(const Call& call) {
   return report.Status();
 }
 
-// By the beginning of its name; without one, what runs is stopped.
+// Starts the scenario whose name begins with the word; without a word, stops the running one.
 std::string Scenario(const Call& call) {
   SandboxScenarios& scenarios = call.f.performance->scenarios;
   call.words.empty() ? scenarios.Cancel() : scenarios.Start(call.Word(0));

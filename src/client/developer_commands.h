@@ -11,13 +11,13 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Commands that look into the running client or change how it draws. The sandbox's servers have their own.
+// Commands that inspect the running client or change how it draws. The sandbox's servers have commands of their own.
 class DeveloperCommands {
  public:
   explicit DeveloperCommands(ClientFeatures& features);
   ~DeveloperCommands();
 
-  // The answer; nothing for a command that is none of these. ArgumentError when words are missing.
+  // Returns the answer, or nullopt for a command that is none of these. Throws ArgumentError when words are missing.
   std::optional<std::string> Run(std::span<const std::string_view> words);
 
  private:

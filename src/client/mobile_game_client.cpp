@@ -41,7 +41,8 @@ void MobileGameClient::OnCreate() {
           .prepareWorld = [this](GameSession&, ByteSpan confirmation) { PrepareWorld(confirmation); },
       },
       f.client.clock);
-  // A scene ends its newest objects first, and the features hold such objects.
+  // Ends the features before the scene does: it destroys its newest objects first, and the features still hold such
+  // objects.
   quitting = engine.quitting.Subscribe([this] { OnDestroy(); });
 }
 
@@ -67,7 +68,7 @@ void MobileGameClient::UpdateSession() {
   f.objects->AfterPackets();
   if (f.client.session) AnswerStage();
   LoadingSituation::Now().lobby = f.lobby.Showing();
-  // The portrait needs no clip but the idle ones. The entry into the world brings the others.
+  // The lobby's portrait needs only idle clips. The entry into the world loads the others.
   if (f.lobby.Showing()) CompactAnimationAddon::SetDeferNonIdle(true);
   if (f.client.Stage() == SessionStage::InWorld) f.actorFeatures->UpdateAttachments();
   if (f.client.Stage() == SessionStage::InWorld) RunStep("auto-hunt", [&] { f.autoHunt->WhileInWorld(); });
@@ -125,7 +126,7 @@ void MobileGameClient::OnInterface() {
 
 void MobileGameClient::OnGui() {
   ClientFeatures& f = *features;
-  // The GUI lies above all panels: it would cover a question.
+  // The immediate-mode GUI is drawn above all panels, so it would cover an open question.
   if (f.lobbyFallback.inUse && f.lobby.Showing() && f.document.modal->Count() == 0)
     f.lobbyFallback.Draw(f.document.panel->Scale());
   f.viewer->Draw();
@@ -144,13 +145,13 @@ void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& ev
   if (event.servers) f.client.servers = event.servers;
   if (event.characters) TakeCharacters(event.characters);
   if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
-    Disconnect({.session = true});  // back from the world
+    Disconnect({.session = true});  // the player has returned from the world
   f.signIn.ObserveSavedAccountEvent(event);
   if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed)
     ObserveEnd(session, event.stage);
 }
 
-// The choice stays with its character, wherever the new list has it.
+// Takes over a new list. The selection stays on the same character, wherever the new list has it.
 void MobileGameClient::TakeCharacters(Snapshot<std::vector<CharacterSlot>> characters) {
   ClientState& client = features->client;
   const bool hadChoice = client.selected >= 0 && client.selected < std::ssize(*client.characters);
@@ -175,7 +176,7 @@ void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
 
 void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
   Task<> preparation = features->entry.PrepareWorld(Bytes(confirmation.begin(), confirmation.end()));
-  // What fails before the first wait is a fault of this packet.
+  // An exception before the first wait is caused by this packet, so it is thrown here.
   if (preparation.IsCompleted()) return preparation.Wait();
   preparation.Detach();
 }

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// The one component that owns the running client. It builds the features and calls them, each at its place: in the
-// frame, for an event of the session, at a pause and at a disconnect. It never connects by itself.
+// The component that owns the running client. It builds the features and calls each at the right time: in the frame,
+// for an event of the session, at a pause and at a disconnect. It never connects by itself.
 class MobileGameClient final : public Component {
  public:
   MobileGameClient(Engine& engine, ClientOptions options) : engine(engine), options(std::move(options)) {}
@@ -18,7 +18,7 @@ class MobileGameClient final : public Component {
   bool IsBuilt() const { return drain.has_value(); }
   ClientFeatures& Features() { return *features; }
 
-  // A step that fails is logged, and the others still run. `message` and the lists stay as they are.
+  // Resets the features. A failing step is logged, and the others still run. `message` and the lists are kept.
   void Disconnect(Keep keep = {});
 
   void OnCreate() override;

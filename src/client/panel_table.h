@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Gives the inventory panel its pages. After AddWindows.
+// Adds the pages of the inventory panel. Call after AddWindows.
 void AddPanelPages(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -69,7 +69,7 @@ bool SandboxEntry::TryMapTeleport(int serverX, int serverY) {
     servers->RunCommand(Concat("teleport ", serverX, ' ', serverY));
     return true;
   } catch (const ArgumentError&) {
-    return false;  // there is no land; the walk that is tried instead says so
+    return false;  // there is no ground at that place; the walk that is tried instead reports this
   }
 }
 

@@ -59,7 +59,8 @@
 
 namespace orvessa {
 
-// The one place where the features of the windows meet. When each is called stands in windows/frame/window_order.h.
+// The one place where the features of the windows are connected. The order in which they are called is defined in
+// windows/frame/window_order.h.
 void AddWindows(ClientFeatures& features) {
   using Kind = GameWindowKind;
   using Step = WindowStep;
@@ -122,7 +123,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<SubjugationWindow>(Kind::Subjugation, sidebar, Kind::Subjugation);
   windows.Add<RandomCraftWindow>(Kind::RandomCraft, sidebar, Kind::RandomCraft);
   windows.Add<MissionsWindow>(Kind::DailyMissions, sidebar, Kind::DailyMissions);
-  // The player's own two taps: the first chooses the vendor, the second leads to his goods.
+  // Does the same as two taps of the player: the first selects the vendor, the second opens the store.
   const auto openStore = [&features](std::int32_t vendorId) {
     CombatInteraction& combat = features.controls->combat;
     const bool chosen = combat.TargetId() == vendorId;

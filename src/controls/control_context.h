@@ -11,7 +11,7 @@ namespace orvessa {
 class GalleryCamera;
 class InterfaceDocument;
 
-// What all controls may touch.
+// The parts of the client that the controls work with.
 struct ControlContext {
   Engine& engine;
   ClientState& client;
@@ -22,15 +22,16 @@ struct ControlContext {
   GalleryCamera& camera;
 
   double Now() const { return client.clock.Now(); }
-  // The session is in the world, though that may be loading.
+  // True if the session is in the world, even while that is still loading.
   bool Entered() const { return client.Stage() == SessionStage::InWorld; }
-  // He sees no world, or the game is paused.
+  // True while the game is paused, or the player does not see the world.
   bool Halted() const;
 
-  // Null before the server has named it.
+  // Null until the server has sent the player's character.
   WorldEntity* Player() const { return client.stores.world.Player(); }
   WorldEntity* LivingPlayer() const { return Player() && !Player()->dead ? Player() : nullptr; }
-  // Where the client has it on its way; without a body, where the server has it. There must be one.
+  // Returns where the client has the character on its way; without a body, where the server has it. Player() must not
+  // be null.
   Vec3 LogicalPlayerPosition() const;
 
   // How far a tap reaches into the world, in metres.

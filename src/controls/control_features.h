@@ -13,8 +13,8 @@ class ControlFeatures {
   ~ControlFeatures();
 
   void Join(PacketChain& packets);
-  // The own character stands in a world that has been prepared: it may walk, and the camera takes its place behind it.
-  // InvalidOperationError when there is no ground under it.
+  // Call when the world around the player's character has been prepared: it may walk then, and the camera follows it.
+  // Throws InvalidOperationError if there is no ground under it.
   void FollowPlayer();
   void Pause(bool paused);
   void Reset();

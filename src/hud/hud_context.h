@@ -10,11 +10,11 @@ class CombatInteraction;
 class GameWindows;
 class InventorySkillsPanel;
 
-// What all blocks of the HUD may touch.
+// What all blocks of the HUD have access to.
 struct HudContext : ControlContext {
   WorldStores& Stores() const { return client.stores; }
   ToolkitUI& Toolkit() const { return document.toolkit; }
-  // Null unless it is in the world.
+  // Null unless the session is in the world.
   GameSession* Session() const { return Entered() ? client.session.get() : nullptr; }
   bool Compact() const { return document.root->HasClass("compact"); }
   bool Narrow() const { return document.root->HasClass("narrow"); }

@@ -75,7 +75,7 @@ void HudFeatures::AddBlocks() {
   const auto hero = [&](At at) {
     const Ref<Element> card = p.hero.Build(at.layer);
     BuildPlayerEffects(c, card);
-    // A low screen has no room for it under the hero.
+    // A low screen has no room for the pet's card below the hero.
     p.pet.BuildPetHud(c.document.root->HasClass("low") ? at.layer : card);
   };
   layer.Add(HudOrder::Hero, {"hero card", hero});
@@ -89,7 +89,7 @@ void HudFeatures::AddBlocks() {
   layer.Add(HudOrder::ActionPanel, {"action panel", [&](At at) { p.actionPanel.BuildHudActionPanel(at.layer); }});
 }
 
-// What the inventory panel asks of the HUD.
+// Connects the inventory panel to the HUD.
 void HudFeatures::InitializeActions() {
   const HudContext& c = context;
   Parts& p = *parts;
@@ -128,7 +128,7 @@ void HudFeatures::Join(PacketChain& packets, UiPass& uiPass) {
     p.arrangement.ArrangeToolkitHud();
     p.editor.RebuildHudEditLayer();
   };
-  // Below the ways out of the world.
+  // Inserted first, so that the dialogs for leaving the world lie above it.
   uiPass.modals.insert(uiPass.modals.begin(),
                        {"couple invitation", [&] { return p.couple.CoupleActionPending(); },
                         [&](const Ref<Element>& modal) { p.couple.BuildCoupleActionInvitation(modal); }});

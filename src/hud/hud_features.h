@@ -14,7 +14,7 @@ class PacketChain;
 class PetCard;
 class UiPass;
 
-// The HUD, but for what OthersHud holds. A feature that has a block for it says `layer.Add`.
+// The HUD, except for the parts in OthersHud. A feature adds its own block with `layer.Add`.
 class HudFeatures {
   struct Parts;
 
@@ -26,7 +26,7 @@ class HudFeatures {
   // After a disconnect.
   void Reset();
 
-  // Those that others call, or hand something to.
+  // Parts that other features call or configure.
   HudSkinning& Skinning() const;
   HudEdit& Editing() const;
   BasicActions& Actions() const;

@@ -11,13 +11,13 @@
 namespace orvessa {
 
 HudLayer::HudLayer(const HudContext& context) : c(context) {
-  c.document.hud->LeaveKeys();  // to the world
+  c.document.hud->LeaveKeys();  // the HUD leaves keys to the world
   presses = c.document.panel->Root()->Listen<PointerDown>(
       [this](PointerDown& press) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
-  // It leaves the menu, or the line that is being typed.
+  // Back closes the menu, or leaves the line that is being typed.
   backs = c.document.hud->Listen<Back>([this](Back& event) {
     const Ref<Element>& focused = c.document.panel->Focused();
     if (menu && menu->IsOpen()) {

@@ -12,7 +12,7 @@
 
 namespace orvessa {
 
-// When a block is built; a later one lies above. Buttons of the menu are added before QuickRow.
+// Order in which the blocks are built; a later one lies above. Buttons of the menu are added before QuickRow.
 enum class HudOrder {
   Hero,
   Supplies,
@@ -34,28 +34,30 @@ enum class HudOrder {
 // Where a block may put its elements.
 struct HudPlaces {
   Ref<Element> layer;          // the whole safe area; the arrangement finds a block in it by its name or class
-  Ref<GlobalMenuBar> toolbar;  // a button's name decides on its place in the menu; none before HudOrder::Toolbar
+  Ref<GlobalMenuBar> toolbar;  // a button's name decides on its place in the menu; null before HudOrder::Toolbar
 };
 
-// What changes often is written into the elements by their own timers; `key` is for what changes the tree.
+// A block of the HUD. `key` covers whatever changes its tree of elements; frequent changes are written into the
+// elements by their own timers.
 struct HudBlock {
   std::string_view name;  // for the log
   std::function<void(const HudPlaces&)> build;
   std::function<void(ViewKey&)> key{};
 };
 
-// What lies over the world. It is built in the rebuilds of the interface, but waits hidden under a game window and
-// comes back as it was if its key is still the same. A block that fails takes no neighbour with it.
+// The layer of HUD blocks over the world. It is built in the rebuilds of the interface, but is only hidden under a game
+// window, and shown again unchanged if its key is still the same. A block that fails does not affect the others.
 class HudLayer {
  public:
   explicit HudLayer(const HudContext& context);
 
-  // Those of one order are built as they were added.
+  // Blocks of the same order are built as they were added.
   void Add(HudOrder order, HudBlock block) { blocks.emplace(order, std::move(block)); }
 
-  // Its part of the interface's state key. It stands still while the HUD is covered.
+  // The HUD's part of the interface's state key. It does not change while the HUD is covered.
   std::int64_t Key();
-  // `plainDirty`: somebody who is no widget has asked for this rebuild. Gives whether it has built the blocks anew.
+  // `plainDirty`: this rebuild was requested by something other than a widget. Returns whether the blocks were built
+  // anew.
   bool Rebuild(bool plainDirty);
 
   int BuildCount() const { return builds; }
@@ -63,7 +65,7 @@ class HudLayer {
   std::string_view Decision() const { return decision; }
 
  private:
-  // What the layer was built from: the revisions of the four keys.
+  // Revisions of the four keys that the layer was built from.
   struct Scope {
     // They only grow, so their sum changes with any of them.
     std::int64_t Sum() const { return owners + skin + state + blocks; }

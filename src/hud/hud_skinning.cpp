@@ -65,7 +65,7 @@ Task<> HudSkinning::LoadRemoteHudSkin(SideReleaseOptions release) {
     if (const int skipped = prepared->layout->skippedSlots)
       LogWarning("HUD layout: ", skipped, " slot(s) use commands this APK does not support");
   } catch (const CancelledError&) {
-    // The client is ending.
+    // Cancelled because the client is ending.
   } catch (const std::exception& error) {
     LogWarning("HUD skin stays built-in: ", error.what());
   }

@@ -7,14 +7,14 @@ namespace orvessa {
 
 class HudJoystick;
 
-// Keeps a skin in force: the built-in one from the start, and a delivered one once that has arrived whole.
+// Applies the skins of the HUD: the built-in one from the start, and a delivered one once it has arrived completely.
 class HudSkinning final : public MainTasks {
  public:
   HudSkinning(const HudContext& context, HudJoystick& joystick);
   ~HudSkinning();
 
   void ApplyHudSkin(std::shared_ptr<const HudSkin> next);
-  // Only the first call counts: whatever goes wrong, the built-in skin stays, and nobody tries again.
+  // Only the first call counts: after any failure the built-in skin stays, and there is no second attempt.
   void RequestHudSkin(const Uri& origin, const AssetReleaseKey& key, const FilePath& dataFolder,
                       std::shared_ptr<HttpTransport> network);
 

@@ -9,30 +9,30 @@
 
 namespace orvessa {
 
-// What the arrangement, the editor and the blocks of the HUD share. Main thread.
+// State shared by the arrangement, the editor and the blocks of the HUD. Main thread.
 struct HudState {
   explicit HudState(const UiState& ui) : ui(ui) {}
 
   const HudLayout& Layout() const { return *skin->layout; }
   bool Editing() const { return ui.open.hudEditor; }
 
-  // What the player has chosen for a block; while he edits, what he is trying.
+  // Returns the player's placement of a block; in the editor, the one that is being tried.
   HudPlacement HudUserPlace(std::string_view key) const {
     const HudPlacements& source = Editing() ? draft : active;
     const auto found = source.find(key);
     return Layout().arrangementEnabled && found != source.end() ? found->second : HudPlacement{};
   }
-  // The same with the skin's factors: what holds.
+  // Returns the placement in force: the player's own, combined with the skin's factors.
   HudPlacement HudPlace(std::string_view key) const {
     const HudLayout::Movable* block = Layout().FindMovable(key);
     HudPlacement place = block ? HudUserPlace(key).Over(*block) : HudUserPlace(key);
     place.hidden = place.hidden && CanHide(key);
     return place;
   }
-  // Without the toolbar nobody would find back to the menu, to the editor, or out of the game.
+  // The toolbar cannot be hidden: it leads to the menu and the editor, and out of the game.
   static bool CanHide(std::string_view key) { return key != "toolbar"; }
 
-  // Places all blocks anew. Those that stand at the end of a build are watched; one that comes later says so.
+  // Places all blocks anew. Blocks that exist at the end of a build are watched; for a later one call ArrangeWith.
   void Arrange() const { arrange(); }
   void ArrangeWith(const Ref<Element>& block) const { block->On<GeometryChanged>(arrange); }
 
@@ -41,7 +41,7 @@ struct HudState {
   HudPlacements active, draft;
 
   std::function<void()> arrange = [] {};
-  // The steps of the arrangement that belong to the combat block. Unset, they are left out.
+  // Steps of the arrangement that belong to the combat block. Skipped while unset.
   std::function<void()> arrangeNearbyTargets, placeRingProfiles;
   std::function<float()> attackScale;
 };

@@ -28,7 +28,7 @@ void OthersHud::Join(PacketChain& packets, UiPass& uiPass) {
   uiPass.updaters.push_back({"combat block", [this] { combat.Update(); }});
   uiPass.updaters.push_back({"observation", [this, playing] { observation.Update(playing()); }});
   uiPass.updaters.push_back({"nameplates", [this, playing] { nameplates.UpdateNameplates(playing()); }});
-  // Before the windows of the world: the one that is open waits until this is answered.
+  // Comes before the windows of the world: an open one waits until this dialog is answered.
   uiPass.screens.insert(uiPass.screens.begin(),
                         {.name = "world actions",
                          .wanted =
@@ -36,7 +36,7 @@ void OthersHud::Join(PacketChain& packets, UiPass& uiPass) {
                                return client.InWorld() && !client.reconnecting && worldActions.IsOpen();
                              },
                          .build = std::bind_front(&WorldActionsPanel::BuildToolkit, &worldActions),
-                         .giveUp = [] {}});  // it has another form
+                         .giveUp = [] {}});  // OthersHud::DrawFallbacks draws the dialog instead
   uiPass.modals.push_back({"dialogue close", [this] { return combat.DialogueCloseWanted(); },
                            std::bind_front(&CombatHud::BuildDialogueCloseAction, &combat)});
 }

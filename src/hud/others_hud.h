@@ -16,7 +16,7 @@ class OthersHud {
   OthersHud(HudFeatures& hud, Movement& movement);
 
   void Join(PacketChain& packets, UiPass& uiPass);
-  // From OnGui: what could not be built of elements. `safe` is in the units of the GUI.
+  // Call from OnGui. Draws what could not be built of elements. `safe` is in the units of the GUI.
   void DrawFallbacks(const Rect& safe);
   // After a disconnect.
   void Reset();

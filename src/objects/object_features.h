@@ -13,8 +13,8 @@ namespace orvessa {
 class AssetGallery;
 class ControlFeatures;
 
-// The things of the world that the server moves: doors and seats, ships, what lies on the ground, fishing, the town's
-// screen and the walls of a zone. They take their turns at a tap, and hold the camera back.
+// The things of the world that the server controls: doors and seats, ships, items on the ground, fishing, the town's
+// screen and the walls of a zone. They are offered taps in turn, and stop the camera.
 class ObjectFeatures {
  public:
   ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors, const AssetGallery& host);
@@ -22,11 +22,11 @@ class ObjectFeatures {
 
   void Join(PacketChain& packets);
   void Pause() { cinema.SuspendCinema(); }
-  // Before another region is prepared.
+  // Call before another region is prepared.
   void LeaveRegion();
   void Reset();
 
-  // ---- The frame, in this order. What goes by the camera or by bones follows them by itself.
+  // ---- Steps of the frame, in this order. What depends on the camera or on bones is updated after those by itself.
   void AfterPackets();
   void BeforeActors();
   void OnInterface();

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// An active clone of a door's or a ship's template, on the entities' layer and lit as actors are.
+// Creates an active clone of a door's or a ship's template, on the entities' layer and lit like the actors.
 SceneObject& ShowThing(SceneObject& original, SceneObject& parent);
 
 }  // namespace orvessa

@@ -11,8 +11,8 @@ namespace orvessa {
 
 struct HudLayout;
 
-// What is drawn in immediate mode says here where it lies, so that the world leaves those touches alone. Elements need
-// not: they are picked. In pixels from the top left.
+// Areas that are drawn in immediate mode, so that the world ignores touches there. Elements need no entry, since they
+// are picked. In pixels from the top left.
 struct InterfaceAreas {
   enum Name { Main, Secondary, Status, Toolbar, Combat, Shortcut, Target, Window, Map, Chat, Cast, WorldAction, Count };
 
@@ -20,7 +20,7 @@ struct InterfaceAreas {
     return std::ranges::any_of(all, [point](const engine::Rect& area) { return area.Contains(point); });
   }
 
-  // `rect` is in units of so many pixels.
+  // `rect` is in units, `scale` in pixels per unit.
   void Cover(Name name, const engine::Rect& rect, float scale) {
     all[name] = {rect.x * scale, rect.y * scale, rect.width * scale, rect.height * scale};
   }
@@ -28,9 +28,9 @@ struct InterfaceAreas {
   std::array<engine::Rect, Count> all{};
 };
 
-// What lies open over the world. Each is kept true by its owner.
+// What is open over the world. Each field is updated by its owner.
 struct OpenInterface {
-  // Then the world takes no taps and the stick rests.
+  // While true, the world takes no taps and the stick rests.
   bool CoversWorld() const {
     return inventoryPanel || gameWindow || clanInvitation || worldActions || automationWindow || exitWindow;
   }
@@ -42,19 +42,19 @@ struct OpenInterface {
   bool operator==(const OpenInterface&) const = default;
 };
 
-// What the screens and the interface pass share. Main thread.
+// State shared by the screens and the interface pass. Main thread.
 struct UiState {
-  float uiScale = 1;      // of the display: pixels for a unit
-  float scaleFactor = 1;  // the player's own, on top of that
+  float uiScale = 1;      // pixels per unit of the display
+  float scaleFactor = 1;  // the player's own factor, on top of that
   float surfaceOpacity = 0.6f;
-  std::optional<float> keyboardLift;  // pixels; while the sign-in form is typed into, it says where the safe area ends
+  std::optional<float> keyboardLift;  // pixels; where the safe area ends while the player types into the sign-in form
 
-  // Anybody sets this to have the layers built anew in this frame's pass.
+  // Set by anybody to have the layers rebuilt in this frame's pass.
   bool toolkitDirty = true;
-  // Set with it by a widget: a hidden HUD may then stay as it is.
+  // Also set when a widget has requested the rebuild: a hidden HUD may then stay as it is.
   bool toolkitUiDirty = false;
 
-  std::shared_ptr<const HudLayout> hudLayout;  // of the skin in force; none before there is a HUD
+  std::shared_ptr<const HudLayout> hudLayout;  // of the current skin; null before there is a HUD
 
   OpenInterface open;
   InterfaceAreas interfaceAreas;

@@ -47,7 +47,7 @@ GameWindows::GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit)
 GameWindows::~GameWindows() {
   StopTasks();
   for (const Entry& entry : entries) entry.feature->StopTasks();
-  // Later features were handed earlier ones.
+  // Destroys later features first, because they refer to earlier ones.
   while (!entries.empty()) entries.pop_back();
 }
 
@@ -70,7 +70,7 @@ void GameWindows::Join(PacketChain& packets, UiPass& uiPass) {
   uiPass.screens.push_back({.name = "window",
                             .wanted = [this] { return client.InWorld() && IsOpen(); },
                             .build = [this](const Ref<Element>& layer) { BuildToolkit(layer); },
-                            .giveUp = [] {}});  // it has closed: the world needs no notice
+                            .giveUp = [] {}});  // the window has closed: the world needs no notice
 }
 
 // ---- Calling the features
@@ -89,7 +89,7 @@ GameWindows::Entry* GameWindows::ViewOf(Kind kind) const {
   return entry && !entry->disabled ? entry : nullptr;
 }
 
-// First what the list names, then all others.
+// Returns the features of the list in its order, followed by all others.
 const std::vector<GameWindows::Stop>& GameWindows::WayOf(std::span<const Place> order) {
   std::vector<Stop>& way = ways[order.data()];
   if (!way.empty()) return way;
@@ -112,7 +112,7 @@ const std::vector<GameWindows::Stop>& GameWindows::WayOf(std::span<const Place> 
   return way;
 }
 
-// A visit gets an entry that is enabled, or else a step of the host.
+// Calls `visit` with each enabled entry, or with a step of the host, until it returns true.
 template <class F>
 bool GameWindows::Walk(std::span<const Place> order, F visit) {
   return std::ranges::any_of(WayOf(order), [&](const Stop& stop) {
@@ -128,7 +128,7 @@ void GameWindows::Tell(std::span<const Place> order, std::string_view stage, F h
   });
 }
 
-// Disabled routes too.
+// Calls the hook of every feature, including disabled routes.
 template <class F>
 void GameWindows::TellAll(std::string_view stage, F hook) {
   for (Entry& entry : entries) Guard(entry, stage, [&] { std::invoke(hook, *entry.feature); });
@@ -184,7 +184,7 @@ void GameWindows::Show(Kind kind) {
 }
 
 void GameWindows::Open(Kind kind) {
-  // Only the server begins a dialogue.
+  // Only the server can begin a dialogue.
   if (kind == Kind::Dialogue || !ViewOf(kind)) return;
   Show(kind);
   if (Entry* entry = Find(kind)) Guard(*entry, "Open", [&] { entry->window->Open(); });
@@ -222,7 +222,7 @@ Task<> GameWindows::Run(AsyncAction request) {
   try {
     co_await request();
   } catch (const std::exception& error) {
-    if (number != slot.request.serial) co_return;  // the slot has gone on to something else
+    if (number != slot.request.serial) co_return;  // the slot has a newer request or another window
     slot.request.End();
     slot.notice = FailureText(error);
   }
@@ -237,7 +237,7 @@ void GameWindows::Answered(Kind kind) {
 void GameWindows::ObserveRequestTimeout() {
   if (!slot.request.Overdue(client.clock.Now())) return;
   slot.request.End();
-  // A notice that has come meanwhile is the server's own answer.
+  // If there is a notice already, it is the server's own answer.
   if (const Entry* shown = ViewOf(window); shown && slot.notice.empty()) slot.notice = shown->window->SilenceText();
 }
 
@@ -252,7 +252,7 @@ bool GameWindows::Apply(const WorldPacket& packet) {
               [&](Entry* entry, Host step) { return entry ? Offer(*entry, packet) : ApplyOwn(step, packet.bytes); });
 }
 
-// A route is not to blame for a malformed packet, and keeps its state.
+// A malformed packet does not count as a fault of the route, which keeps its state.
 bool GameWindows::Offer(Entry& entry, const WorldPacket& packet) {
   if (!entry.route) return entry.feature->Apply(packet);
   try {
@@ -275,14 +275,14 @@ bool GameWindows::ApplyOwn(Host step, ByteSpan packet) {
          [&](WindowFeature& feature) { feature.ServerMessage(*message); });
     return true;
   }
-  // The stores behind the windows need to hear a refusal too.
+  // Not handled completely: the stores behind the windows need the refusal, too.
   if (step == Host::Rejection && PacketKey(packet) == CombatOpcode::ActionFailed) Reject();
   return false;
 }
 
 void GameWindows::Reject() {
   Tell(window_order::Rejected, "Rejected", [](WindowFeature& feature) { feature.Rejected(); });
-  // A server ends many a dialogue's action so, also one that it has carried out.
+  // Servers end many dialogue actions with a refusal, even if they were carried out.
   if (slot.request.End() && window != Kind::Dialogue) slot.notice = L::T("Действие отклонено сервером");
 }
 
@@ -302,7 +302,7 @@ void GameWindows::Observe() {
     return false;
   });
   items->Observe(Engine::Current().frame.now);
-  if (IsOpen() && !ViewOf(window)) Close();  // a prompt has gone, and no window stands behind it
+  if (IsOpen() && !ViewOf(window)) Close();  // a prompt has closed, and there is no window behind it
 }
 
 std::int64_t GameWindows::ToolkitKey() {
@@ -324,7 +324,8 @@ void GameWindows::BuildToolkit(ToolkitUI::Parent layer) {
 void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   GameWindow& view = *entry.window;
   const WindowFrame frame = view.Frame();
-  // A rebuild may lag behind the slot: the cross of a window that has left it closes no other.
+  // A rebuild may come later than a change of the slot: the cross of a window that has left it must not close another
+  // one.
   const ToolkitWindow built = slot.toolkit.Window(layer, frame.title, [this, &entry] {
     if (ViewOf(window) == &entry) Guard(entry, "Dismiss", [&] { entry.window->Dismiss(); });
   });
@@ -350,15 +351,15 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   const auto goesOn = [this, &entry, watchNotice](const Click& click) {
     const bool types(click.target->Closest<TextField>());
     if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
-    watchNotice();  // it may have come since the window was built
-    // It answers the press before, which he makes again and again.
+    watchNotice();  // the notice may have changed since the window was built
+    // The notice answers the player's last click, which he repeats at the same place, so it stays for a while.
     if (clicksAgain && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) {
       noticeAt = client.clock.Now();
       return;
     }
     noticeShown.clear();
-    // The footer follows. A window that is built anew for it would lose what this very click begins: a list that opens,
-    // or the wait for a second tap.
+    // The footer follows without a rebuild: rebuilding the window would undo what this click has just begun, such as an
+    // open list or the wait for a second tap.
     const std::int64_t before = ToolkitKey();
     Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
     forgotten += ToolkitKey() - before;
@@ -367,7 +368,7 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
     clicksAgain = glm::distance(std::exchange(clickedAt, click.position), click.position) < SamePlace;
   };
   built.shell->On<Click>(remember, Phase::TrickleDown);
-  built.body->On<Click>(goesOn, Phase::TrickleDown);  // before what was pressed says something new
+  built.body->On<Click>(goesOn, Phase::TrickleDown);  // before the pressed control sets a new notice
 }
 
 void GameWindows::BuildFooter(ToolkitUI::Parent footer, const GameWindow& view) {

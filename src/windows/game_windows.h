@@ -14,8 +14,8 @@ namespace orvessa {
 class UiPass;
 struct UiState;
 
-// The host of the game's windows: the one slot, and the features that it calls in the order of window_order.h. It knows
-// none of them; client/window_table.cpp adds them. Main thread.
+// Host of the game's windows: owns the one slot, and calls the features in the order of window_order.h. It does not
+// depend on any of them; client/window_table.cpp adds them. Main thread.
 class GameWindows final : public MainTasks {
  public:
   static constexpr int RouteFaultLimit = 5;
@@ -23,12 +23,12 @@ class GameWindows final : public MainTasks {
   GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit);
   ~GameWindows();
 
-  // Makes an F of the slot and these helpers. InvalidOperationError for a place that is taken.
+  // Creates an F from the slot and these helpers. Throws InvalidOperationError if the place is taken.
   template <class F, class Place, class... A>
   F& Add(Place place, A&&... helpers) {
     return static_cast<F&>(Adopt(place, std::make_unique<F>(slot, std::forward<A>(helpers)...)));
   }
-  // KeyNotFoundError when the table has none.
+  // Throws KeyNotFoundError if the table has no such feature.
   template <class F>
   F& Get() const {
     for (const Entry& entry : entries) {
@@ -40,27 +40,27 @@ class GameWindows final : public MainTasks {
 
   GameWindowKind Window() const { return window; }
   bool IsOpen() const { return window != GameWindowKind::Closed; }
-  // Whether the table has a window of this kind: nothing needs a button for one that is not there.
+  // Whether the table has a window of this kind. Without one, no button for it is needed.
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
-  // These five are told at WindowSlot.
+  // These five are described at WindowSlot.
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
   void Close();
   Task<> Run(AsyncAction request);
   void Answered(GameWindowKind kind);
 
-  // Throws what a feature that is no route throws, and any UnsupportedPacketError.
+  // Throws the exceptions of features that are no routes, and any UnsupportedPacketError.
   bool Apply(const WorldPacket& packet);
   void Observe();
   void Pause();
-  // After a disconnect.
+  // Call after a disconnect.
   void Reset();
 
-  // A number that changes whenever the open window has to be built anew.
+  // Returns a number that changes whenever the open window has to be rebuilt.
   std::int64_t ToolkitKey();
-  // A window whose building throws is closed.
+  // Closes the window if building it throws.
   void BuildToolkit(ToolkitUI::Parent layer);
-  // The same for what the features put on the HUD. `toolbar` may be none.
+  // Key and builder for the blocks that features put on the HUD. `toolbar` may be null.
   std::int64_t HudScopeKey();
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar);
 
@@ -76,13 +76,13 @@ class GameWindows final : public MainTasks {
   struct Entry {
     Place place;
     std::unique_ptr<WindowFeature> feature;
-    GameWindow* window = nullptr;  // the feature, if it is one
+    GameWindow* window = nullptr;  // the feature, if it is a window
     bool route = false;
     int faults = 0;
     bool disabled = false, wasVisible = false;
   };
 
-  // What a walk comes to: a feature, or a step of the host.
+  // One station of Walk: a feature, or a step of the host.
   struct Stop {
     Entry* entry = nullptr;
     window_order::Host host = window_order::Host::Routes;
@@ -93,7 +93,7 @@ class GameWindows final : public MainTasks {
   Entry* ViewOf(GameWindowKind kind) const;
   const std::vector<Stop>& WayOf(std::span<const Place> order);
   void SetWindow(GameWindowKind kind);
-  // Until a visit gives true.
+  // Visits the features in order, until `visit` returns true.
   template <class F>
   bool Walk(std::span<const Place> order, F visit);
   template <class F>
@@ -113,15 +113,15 @@ class GameWindows final : public MainTasks {
   ClientState& client;
   UiState& ui;
   mutable std::deque<Entry> entries;
-  std::map<const Place*, std::vector<Stop>> ways;  // by the list that they follow
+  std::map<const Place*, std::vector<Stop>> ways;  // by the list from which they were made
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
   bool closing = false;
   ViewKey key, hudKey;
-  std::int64_t forgotten = 0;  // changes of the key that only took a notice away
+  std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
   Vec2 clickedAt{};
-  bool clicksAgain = false;  // where he did last
+  bool clicksAgain = false;  // the last click was at the same place as the one before
 };
 
 }  // namespace orvessa

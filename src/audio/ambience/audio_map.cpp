@@ -39,7 +39,7 @@ constexpr int AmbientVersion = 2, MaximumVolumeCells = 64;
 constexpr std::size_t MostEmitters = 100'000, MostVolumes = 4096, FewestValues = 4 * 3, MostValues = 65'536 * 3;
 constexpr float CellSize = 32, FarthestCell = 1e9f, LargestRadius = 80;
 
-// Along no edge that somebody would draw.
+// An odd direction, to which no edge of a real mesh is parallel.
 constexpr Vec3 Probe(0.8193583f, 0.37192824f, 0.43625832f);
 constexpr float Parallel = 1e-7f, EdgeSlack = 1e-5f, SameDistance = 0.001f;
 
@@ -73,7 +73,7 @@ int Cell(float coordinate) { return int(std::clamp(std::floor(coordinate / CellS
 
 std::uint64_t CellKey(int x, int z) { return std::uint64_t(std::uint32_t(x)) << 32 | std::uint32_t(z); }
 
-// How far along the probe from `origin` the triangle lies, also behind it.
+// Returns the distance from `origin` to the triangle along the probe, negative if the triangle lies behind.
 std::optional<float> ProbeDistance(Vec3 origin, Vec3 a, Vec3 b, Vec3 c) {
   const Vec3 ab = b - a, ac = c - a, across = glm::cross(Probe, ac), offset = origin - a;
   const float determinant = glm::dot(ab, across);
@@ -100,7 +100,8 @@ void AudioMap::Volume::Prepare() {
   if (night.music < 0) night.music = day.music;
 }
 
-// A ray from inside leaves through the surface an odd number of times. One through an edge meets two triangles there.
+// A ray from inside crosses the surface an odd number of times. A ray through an edge meets two triangles there, which
+// count once.
 bool AudioMap::Volume::Contains(Vec3 point) const {
   if (glm::clamp(point, lowest, highest) != point) return false;
   const auto corner = [&](std::size_t i) {

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// What is heard in one tile of the world, and where. Positions are in the engine's space.
+// The ambient sounds and the music of one tile of the world, with their places. Positions are in the engine's space.
 class AudioMap {
  public:
   struct Emitter {
@@ -40,8 +40,8 @@ class AudioMap {
   // A closed mesh with its own music.
   struct Volume {
     std::int32_t id = 0;
-    Programme day, night;  // without music of its own the night has the day's
-    bool force = false;    // it wins over smaller ones
+    Programme day, night;  // without its own music, the night uses that of the day
+    bool force = false;    // takes precedence over smaller volumes
     std::vector<float> points;
     std::optional<std::vector<std::int32_t>> triangles;
     Vec3 lowest{}, highest{};
@@ -50,14 +50,14 @@ class AudioMap {
     bool Contains(Vec3 point) const;
   };
 
-  // DataError for a text that is not the sound map of that tile. Any thread.
+  // Throws DataError unless the text is the sound map of this tile. Any thread.
   AudioMap(std::string_view json, std::string_view tile);
 
   bool HasAmbience() const { return hasAmbience; }
   const std::vector<Emitter>& Emitters() const { return emitters; }
-  // The places of all emitters that may reach the point, and of some more.
+  // Sets `found` to the indices of all emitters that may reach the point, and of some others.
   void EmittersNear(Vec3 point, std::vector<int>& found) const;
-  // Null outside all.
+  // Null outside all volumes.
   const Volume* SelectVolume(Vec3 point) const;
 
  private:
@@ -70,7 +70,7 @@ class AudioMap {
   std::vector<Volume> volumes;
   CellIndex emitterCells, volumeCells;
   std::vector<int> wide;  // volumes that are too large for the cells
-  int reach = 0;          // of the farthest emitter, in cells
+  int reach = 0;          // largest radius of an emitter, in cells
 };
 
 }  // namespace orvessa

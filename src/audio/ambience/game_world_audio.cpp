@@ -116,7 +116,7 @@ void GameWorldAudio::UpdateAmbience(Vec3 player, GameAudioPlayback& playback) {
   }
 }
 
-// The nearest whose time has come. Those that sound once take turns.
+// Returns the nearest emitter that is due. Only one emitter that does not loop sounds at a time.
 std::optional<int> GameWorldAudio::NextEmitter(Vec3 player) {
   const std::vector<AudioMap::Emitter>& emitters = map->Emitters();
   const double now = clock.Now();

@@ -11,19 +11,19 @@ namespace orvessa {
 
 class GameAudioPlayback;
 
-// The sounds of the place around the player, two at most, and the music of the zone. Main thread.
+// Plays up to two ambient sounds around the player, and the music of the zone. Main thread.
 class GameWorldAudio final : public MainTasks {
  public:
   static constexpr double ScanSeconds = 0.4;
 
-  // `randomUnit` gives numbers from 0 to 1; without it they are left to chance.
+  // `randomUnit` returns numbers from 0 to 1; by default they are random.
   explicit GameWorldAudio(Clock& clock, std::function<float()> randomUnit = {});
   ~GameWorldAudio() { StopTasks(); }
 
   void SetNight(bool value) { night = value; }
-  // Once a frame. `tile` is named as "22_22".
+  // Call once a frame. `tile` is a name like "22_22".
   void Tick(std::string_view tile, Vec3 player, GameAudioPlayback& playback);
-  // The playback may be gone already.
+  // `playback` is null if it has already ended.
   void SuspendAmbience(GameAudioPlayback* playback);
   void Reset(GameAudioPlayback* playback);
 
@@ -31,7 +31,7 @@ class GameWorldAudio final : public MainTasks {
   struct Playing {
     int emitter, key;
   };
-  // What the music was chosen for.
+  // Zone and time of day for which the music was chosen.
   struct Zone {
     int id = 0, music = -1;
     bool night = false;
@@ -47,7 +47,7 @@ class GameWorldAudio final : public MainTasks {
 
   Clock& clock;
   const std::function<float()> randomUnit;
-  std::map<int, std::vector<std::string>> tracks;  // by the key that volumes name
+  std::map<int, std::vector<std::string>> tracks;  // by Programme::music
   bool night = false;
 
   std::string requested;
@@ -55,7 +55,7 @@ class GameWorldAudio final : public MainTasks {
   double nextScan = 0;
 
   std::vector<Playing> ambient;
-  std::unordered_map<int, double> nextPlay;  // of every emitter that has been in range
+  std::unordered_map<int, double> nextPlay;  // by index, for every emitter that has been in range
   std::vector<int> near;
   double nextTransient = 0;
 

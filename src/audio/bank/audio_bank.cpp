@@ -40,7 +40,7 @@ Track FindIn(const AudioBankData::Files& files, std::string_view id, std::string
 
 }  // namespace
 
-// The bank's own coroutines go on on workers; these stay where they were called.
+// Coroutines that continue on the main thread; those of AudioBank itself continue on workers.
 struct AudioBank::OnMainThread {
   using Bank = std::shared_ptr<AudioBank>;
 
@@ -163,7 +163,7 @@ Task<Track> AudioBank::Resolve(std::string id, CancelToken token, std::string le
   ++BankMetadataStats::audioResolves;
   if (!IsSharded()) co_return Present(FindIn(files, id, leaf), id);
 
-  const std::string key = Concat(id, '#', leaf);  // no id holds that sign
+  const std::string key = Concat(id, '#', leaf);  // no id contains '#'
   if (const std::optional<Track> known = Recall(resolved, key)) {
     ++BankMetadataStats::audioMemoHits;
     co_return Present(*known, id);

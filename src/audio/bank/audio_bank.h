@@ -13,14 +13,16 @@ namespace orvessa {
 
 class AudioBankFiles;
 
-// Its holder's alone, and good also after the bank has gone. Its end stops whoever plays it. Main thread.
+// A clip that belongs to its holder alone, and outlives the bank. Destroying it stops every source that plays it. Main
+// thread.
 struct AudioBankClip {
   Owned<AudioClip> clip;
   bool streaming = false;
 };
 
-// Says which track plays for a sound event, and makes clips of tracks. The shards of a bank are fetched when they are
-// first needed; hits and misses are remembered. What is not there is a KeyNotFoundError. Any thread, but for the clips.
+// Finds the track for a sound event, and makes clips of tracks. The shards of a bank are fetched when they are first
+// needed; hits and misses are remembered. Throws KeyNotFoundError for a missing track. Any thread, except for the
+// clips.
 class AudioBank final : public WorkerTasks {
  public:
   static constexpr std::size_t MaximumResolved = 8192;
@@ -34,7 +36,8 @@ class AudioBank final : public WorkerTasks {
                            PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
   static Opened OpenLocal(FilePath bankRoot, ProfileMipFile manifest, CancelToken token,
                           PartialBanks partial = PartialBanks::Refused);
-  // The pointer is not signed, so only HTTPS vouches for it; the game opens the bank of its signed release.
+  // The pointer to the manifest is not signed, but only protected by HTTPS. The game itself opens the bank of its
+  // signed release.
   static Opened DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token,
                                PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
 
@@ -46,26 +49,26 @@ class AudioBank final : public WorkerTasks {
   int TrackCount() const { return IsSharded() ? manifest.clips : int(files.size()); }
   std::int64_t DownloadBytes() const { return manifest.bytes; }
 
-  // With a leaf, the track must be the only one of its package whose id ends so.
+  // If a leaf is given, the track must be the only one of its package whose id ends with it.
   Task<Track> Resolve(std::string id, CancelToken token, std::string requiredUniqueLeaf = {});
-  // An id, the name of a piece of music, or an alias.
+  // Accepts an id, the name of a piece of music, or an alias.
   Task<Track> ResolveGameEvent(std::string name, CancelToken token);
   // Null unless the name has been resolved before.
   Track TryGetKnownGameEvent(std::string_view name);
   Task<FilePath> EnsureFile(std::string id, CancelToken token);
 
-  // Main thread. Workers decode, or for a streamed clip the mixer.
+  // Main thread. The clip is decoded by workers, or by the mixer if it is streamed.
   Task<AudioBankClip> Load(std::string id, CancelToken token, Decoding decoding = Decoding::AsFits);
-  // It plays as long as the result is kept.
+  // The sound plays for as long as the result is kept.
   Task<AudioBankClip> Play(Ref<AudioSource> source, std::string id, bool loop, CancelToken token,
                            Decoding decoding = Decoding::AsFits);
 
-  // Ends all that is under way.
+  // Cancels everything that is under way.
   void Dispose();
 
  private:
   struct OnMainThread;
-  // A null track is a miss.
+  // A null track stands for a miss.
   using Memo = std::unordered_map<std::string, Track, HashText, std::equal_to<>>;
 
   bool IsSharded() const { return manifest.schemaVersion == AudioBankManifest::Sharded; }
@@ -78,7 +81,7 @@ class AudioBank final : public WorkerTasks {
   Task<Snapshot<AudioBankData::Files>> Shard(const AudioBankPackageReference* reference, CancelToken token);
   Task<Track> ResolveByAnyName(std::string name, CancelToken token);
 
-  AudioBankManifest manifest;  // without its flat tracks
+  AudioBankManifest manifest;  // `files` is empty: the tracks are in the member below
   const std::shared_ptr<AudioBankFiles> transport;
   const AudioBankData::Files files;
   std::multimap<std::string, const AudioBankPackageReference*, OrderNoCase> exact;

@@ -122,7 +122,7 @@ std::string AudioBankData::VersionOf(ByteSpan bytes) {
 }
 
 AudioBankData::Location AudioBankData::LocatePointer(const AudioBankPointer& pointer) {
-  constexpr int SharedFolder = 3;  // before it, each version had a folder of its own
+  constexpr int SharedFolder = 3;  // older schemas have a separate folder for each version
   const std::string& path = pointer.manifest.path;
   Demand(!path.empty(), "Missing audio bank pointer path");
   const std::string folder(AudioMediaBank.originFolder);

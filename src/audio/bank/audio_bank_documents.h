@@ -6,10 +6,10 @@
 
 #include "content/cache/ui_blob.h"
 
-// The JSON records of an audio bank. AudioBankData has their rules.
+// The JSON records of an audio bank. AudioBankData validates them.
 namespace orvessa {
 
-// How much of what the bank was made from it holds.
+// How many of its source files the bank contains.
 struct AudioBankCoverage {
   std::int32_t sourceFiles = 0, convertedSources = 0;
   bool complete = false;
@@ -88,8 +88,8 @@ struct AudioBankManifest {
   std::string version;
   std::int32_t clips = 0;
   std::int64_t bytes = 0;
-  std::vector<AudioBankFile> files;                 // of a flat one
-  std::vector<AudioBankPackageReference> packages;  // of a sharded one
+  std::vector<AudioBankFile> files;                 // only if flat
+  std::vector<AudioBankPackageReference> packages;  // only if sharded
 };
 void Fields(auto& json, AudioBankManifest& manifest) {
   json("schema_version", manifest.schemaVersion);

@@ -4,14 +4,14 @@
 
 namespace orvessa {
 
-// Where a bank's documents and tracks come from. All that it gives is verified. Any thread.
+// Provides the documents and tracks of a bank, and verifies them first. Any thread.
 class AudioBankFiles : public WorkerTasks {
  public:
   // Both block.
   static std::shared_ptr<AudioBankFiles> Local(const FilePath& bankRoot);
   static std::shared_ptr<AudioBankFiles> Remote(Uri bankRoot, const FilePath& cacheRoot, DownloaderOptions options);
 
-  // Size and hash of a file. One that has passed is not read again while its time stays. Blocks.
+  // Checks size and hash of a file. A verified file is not read again until its modification time changes. Blocks.
   static void VerifyTrack(const FilePath& path, const UIBlob& blob, const CancelToken& token);
 
   virtual ~AudioBankFiles() = default;

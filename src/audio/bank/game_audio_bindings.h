@@ -13,8 +13,8 @@
 
 namespace orvessa {
 
-// Which sounds belong to which skill, creature, weapon, body and clip. Sounds are given as places in one list of names,
-// where 0 is none. It never changes; what is not bound is null or empty.
+// The sounds of skills, creatures, weapons, bodies and animation clips. Sounds are given as indices into `Data::clips`,
+// where 0 means none. Immutable; a missing binding is null or empty.
 class GameAudioBindings {
  public:
   using Clips = std::vector<std::int32_t>;
@@ -22,7 +22,7 @@ class GameAudioBindings {
   struct Sound {
     static constexpr std::int32_t AtTarget = 2;
     std::int32_t clip = 0, source = 0;
-    float volume = 0, radius = 0, delay = 0;  // the radius counts 25 m
+    float volume = 0, radius = 0, delay = 0;  // `radius` in units of 25 m
   };
   struct Profile {
     std::vector<Sound> start, target, release;
@@ -33,13 +33,13 @@ class GameAudioBindings {
   };
   struct Actor {
     std::int32_t id = 0;
-    std::int32_t anim = 0;  // counts `animations` from 1
+    std::int32_t anim = 0;  // index into `animations`, from 1
     std::string name;
-    std::optional<Clips> attack;  // a weapon without it leaves the swing to its bearer
+    std::optional<Clips> attack;  // if a weapon has none, those of its bearer are used
     Clips damage, defence, voice, dialog;
   };
   struct AnimEvent {
-    float time = 0, volume = 0;  // the time is a share of the clip's length
+    float time = 0, volume = 0;  // `time` as a fraction of the clip's length
     std::int32_t clip = 0;
   };
   struct AnimSequence {
@@ -59,18 +59,18 @@ class GameAudioBindings {
     std::vector<AnimSounds> animations;
   };
 
-  // The built-in table. It is parsed on a worker, once in the process.
+  // Returns the built-in table, which a worker parses once per process.
   static Task<Snapshot<GameAudioBindings>> Load();
-  // -1 for a word that names no body.
+  // Returns -1 for an unknown body.
   static int FormIndex(std::string_view form);
 
-  // DataError for a table that breaks a rule.
+  // Throws DataError for an invalid table.
   explicit GameAudioBindings(std::string_view json);
   GameAudioBindings(const GameAudioBindings&) = delete;
 
   const std::string& BankVersion() const { return data.bankVersion; }
   std::string_view Clip(std::int32_t id) const;
-  // A level without sounds of its own has those of the first.
+  // A level without its own sounds uses those of the first level.
   const Profile* ForSkill(std::int32_t id, std::int32_t level, std::int32_t sub) const;
   const Actor* NPC(std::int32_t id) const;
   const Actor* Weapon(std::int32_t id) const;
@@ -89,9 +89,9 @@ class GameAudioBindings {
   std::vector<Sequences> animations;
 };
 
-// Short names by which servers order some of the bank's sounds.
+// Short names that servers use for some of the bank's sounds.
 struct GameAudioEventBindings {
-  // A name that is no alias stays as it is.
+  // Returns a name that is no alias unchanged.
   static std::string_view Resolve(std::string_view name);
 };
 

@@ -15,13 +15,13 @@ struct ServerAttack;
 struct ServerSkillUse;
 struct ServerSkillLaunch;
 
-// Turns blows, skills, greetings and the clips of NPCs into cues.
+// Queues the sounds of blows, skills, greetings and the animation clips of NPCs.
 class CombatSounds {
  public:
   CombatSounds(const WorldState& world, const SoundScene& scene, SoundCues& cues, Snapshot<GameAudioBindings> bindings)
       : world(world), scene(scene), cues(cues), bindings(std::move(bindings)) {}
 
-  // After the stores have applied the packet.
+  // Call after the stores have applied the packet.
   void Observe(const WorldPacket& packet, const CombatState& combat);
   void QueueAnimationSounds(const WorldEntity& npc, const ClipState& state, double now);
   void Reset() { attackRevision = useRevision = launchRevision = 0; }
@@ -44,7 +44,7 @@ class CombatSounds {
   const SoundScene& scene;
   SoundCues& cues;
   const Snapshot<GameAudioBindings> bindings;
-  std::int64_t attackRevision = 0, useRevision = 0, launchRevision = 0;  // of the events that have been heard
+  std::int64_t attackRevision = 0, useRevision = 0, launchRevision = 0;  // of the last events that were handled
 };
 
 }  // namespace orvessa

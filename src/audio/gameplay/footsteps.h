@@ -4,10 +4,10 @@
 
 namespace orvessa {
 
-// The own character's steps and strokes, by the distance that its body has covered.
+// Plays the footsteps and swimming strokes of the player's character, by the distance that its body has covered.
 class Footsteps {
  public:
-  // Once a frame; `at` is where the body is drawn.
+  // Call once a frame; `at` is where the body is drawn.
   void Update(const WorldEntity& player, Vec3 at, double now, SoundCues& cues, GameAudioPlayback& playback);
 
  private:

@@ -93,7 +93,7 @@ void GameAudio::UpdateGameplayListener(const WorldEntity& player) {
   if (const SceneObject* camera = scene.GameplayCamera()) listener->SetRotation(camera->Rotation());
 }
 
-// An output that is missing is looked for again and again: headphones are plugged in during the game, too.
+// A missing output is searched for repeatedly, since headphones may be plugged in during the game.
 void GameAudio::WatchAudioOutput() {
   const bool hears = engine.HasFocus() || !engine.device.facts.isPhone;
   const std::optional<std::string> reason = watchdog.Watch({.now = client.clock.Now(),
@@ -112,7 +112,7 @@ void GameAudio::RestartAudioOutput(std::string_view reason) {
   if (engine.audio.HasOutput())
     missesOutput = false;
   else if (missedBefore)
-    return;  // what is loaded stays
+    return;  // keeps the loaded sounds
   EndPlayback();
   GameAudioSettings::ApplyMaster();
 }

@@ -13,18 +13,18 @@ namespace orvessa {
 
 struct ClientState;
 
-// All that the game plays from the bank: the server's orders, the place and its music, fights, steps and clicks. They
-// are heard from the player's head, turned as the camera is. Without a bank it is silent. Main thread.
+// Plays everything that comes from the bank: the server's orders, ambience and music, fights, steps and clicks. The
+// listener is at the player's head, and turned like the camera. Silent without a bank. Main thread.
 class GameAudio final : public MainTasks {
  public:
   GameAudio(Engine& engine, ClientState& client, const SoundScene& scene);
   ~GameAudio();
 
-  // Null: none.
+  // Null removes the bank.
   void BindAudioBank(std::shared_ptr<AudioBank> opened);
   void UpdateGameAudio();
   void PauseGameAudio(bool paused);
-  // At the end of a stay in the world, and when the player is teleported.
+  // Call at the end of a stay in the world, and when the player is teleported.
   void ResetGameAudio();
   void RestartAudioOutput(std::string_view reason);
 
@@ -32,10 +32,10 @@ class GameAudio final : public MainTasks {
   void ObserveGameplayAudio(const WorldPacket& packet);
   void QueueAnimationSounds(const WorldEntity& npc, const ClipState& state);
 
-  // Null without a bank and in the background. It is good until the next reset or restart.
+  // Null without a bank, and in the background. Valid until the next reset or restart.
   GameAudioPlayback* EnsureGameAudio();
 
-  // With the name of each sound as it begins.
+  // Raised with the name of each sound when it begins.
   Event<std::string_view> SoundStarted;
 
  private:
@@ -55,12 +55,12 @@ class GameAudio final : public MainTasks {
   std::optional<GameWorldAudio> worldAudio;
   bool night = false;
   SoundCues cues;
-  std::optional<CombatSounds> combat;  // once a table of bindings has been accepted
+  std::optional<CombatSounds> combat;  // set once the table of bindings has been accepted
   bool bindingsFailed = false;
   Footsteps footsteps;
   Owned<SceneObject> listener;
   OutputWatchdog watchdog;
-  bool missesOutput = false;  // and the log says so
+  bool missesOutput = false;  // there is no output, and this has been logged
   double lastClick = -INFINITY;
   const Subscription clicks;
 };

@@ -11,12 +11,12 @@ inline std::int64_t LifetimeOf(const WorldEntity& actor) {
   return actor.combatVisuals ? actor.combatVisuals->lifetimeRevision : 0;
 }
 
-// Whether something that was queued for an actor, a sound or a flash, still belongs to it when its time comes.
+// Decides whether a sound or flash that was queued for an actor is still valid when it is due.
 struct GameAudioCueLifetime {
-  // The server's word of a death may come this much before the blow that caused it is seen to land.
+  // A death may be reported this long before the blow that caused it is seen to land.
   static constexpr double LethalImpactWindowSeconds = 0.5;
 
-  // Both times are real seconds.
+  // `deathStarted` and `due` are in real seconds.
   static constexpr bool Current(bool dead, std::int64_t lifetime, std::int64_t queuedLifetime, bool afterDeath,
                                 bool lethalImpact, double deathStarted, double due) {
     const bool sameLife = lifetime == queuedLifetime;

@@ -17,7 +17,7 @@ std::optional<std::string> OutputWatchdog::Watch(const Reading& reading) {
   }
   const bool stands = reading.expected && reading.mixerClock == lastClock;
   if (reading.expected && now - *resumedAt > SettleSeconds && reading.frameSeconds > LongFrameSeconds) {
-    // It has had its time during the hitch.
+    // The output has already had time to recover during the hitch, so only a short grace is left.
     if (stands && !stalledSince) stalledSince = now - (OutputStallSeconds - LongFrameGraceSeconds);
     return {};
   }

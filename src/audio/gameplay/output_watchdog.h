@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Notices a sound output that has stopped without a word, as that of a phone may after a call or a long hitch.
+// Detects a sound output that has stopped without an error, as may happen on a phone after a call or a long hitch.
 class OutputWatchdog {
  public:
   static constexpr double ResumeRestartSeconds = 2, OutputStallSeconds = 1.5, OutputRestartInterval = 10;
@@ -14,10 +14,10 @@ class OutputWatchdog {
   struct Reading {
     double now = 0, mixerClock = 0;
     bool expected = true;     // the player would hear an output, so the mixer's clock should run
-    double frameSeconds = 0;  // of the last frame, if that showed the world
+    double frameSeconds = 0;  // length of the last frame; 0 outside the world
   };
 
-  // Once a frame while the app is in front. The reason for which the output is to be restarted now, if there is one.
+  // Call once a frame while the app is in front. Returns the reason if the output has to be restarted now.
   std::optional<std::string> Watch(const Reading& reading);
   void Pause(bool paused, double now);
 

@@ -7,8 +7,8 @@ namespace orvessa {
 
 class WorldState;
 
-// Sounds that wait for their moment. One whose actor has died, come back or gone meanwhile is dropped; the blow that
-// kills is still heard.
+// Queue of sounds that are due later. A sound is dropped if its actor has died, revived or gone meanwhile; but the
+// killing blow is still heard.
 class SoundCues {
  public:
   static constexpr std::size_t MostPending = 64, MostSkillSounds = 32;
@@ -16,28 +16,28 @@ class SoundCues {
   static constexpr float Earshot = 60;
 
   struct Cue {
-    std::int32_t actor = 0;  // where it sounds
+    std::int32_t actor = 0;  // actor at whose position it sounds
     double due = 0;
     GameAudioChannel channel = GameAudioChannel::Combat;
     float volume = 1, radius = GameSound::UsualRadius;
     std::int32_t skill = 0;
-    std::int32_t owner = 0;  // who caused it; 0: the actor
+    std::int32_t owner = 0;  // who caused the sound; 0: `actor`
     bool afterDeath = false, lethalImpact = false;
   };
 
   SoundCues(const WorldState& world, const SoundScene& scene) : world(world), scene(scene) {}
 
-  // The name must last until the cue is played or cleared.
+  // `name` must stay valid until the cue has been played or cleared.
   void QueueAudio(std::string_view name, Cue cue);
-  // What the caster's skills have queued is dropped, and what they play ends with the next update.
+  // Drops the queued sounds of the caster's skills; those that are playing end with the next update.
   void CancelSkills(std::int32_t caster);
-  // Once a frame, in a world that has its player.
+  // Call once a frame, while the player is in the world.
   void Update(double now, GameAudioPlayback& playback);
   void ClearPendingAudio() { pending.clear(); }
-  // The playback has ended: its keys mean nothing to the next.
+  // Call when the playback has ended, since its keys mean nothing to the next one.
   void ForgetPlaying() { skillSounds.clear(); }
 
-  // Sounds that have several takes use them in turn.
+  // Returns the index of the next take, for a sound that has `count` of them.
   std::size_t NextVariant(std::size_t count) { return variation++ % count; }
 
  private:

@@ -37,7 +37,7 @@ constexpr std::array<Kind, ChatSounds::KindCount> Kinds{{
 constexpr std::array<const char*, ChatSounds::SoundCount> Names{
     L::N("Тихий писк"), L::N("Капля"), L::N("Двойной сигнал"), L::N("Колокольчик"), L::N("Хрусталь"), L::N("Арфа")};
 
-constexpr std::string_view OwnEcho = "->";  // begins the name in the copy of one's own whisper
+constexpr std::string_view OwnEcho = "->";  // prefix of the name in the copy of the player's own whisper
 
 struct Ringer {
   std::array<double, ChatSounds::KindCount> quietUntil{};
@@ -45,7 +45,7 @@ struct Ringer {
   Ref<AudioSource> source;
 };
 
-// The clips end with the scene, as the source does.
+// Destroys the clips together with the scene, as happens to the source.
 struct KeptClips final : Component {
   std::vector<Owned<AudioClip>> clips;
 };

@@ -10,8 +10,8 @@ struct MainChatMessage;
 
 enum class ChatSoundKind { Whisper, Party, Clan, Alliance };
 
-// The chime for a line of the chat: each kind of line has its own switch, sound and volume. The sounds are made here,
-// so they need no bank, and of the other volumes only the master's applies. Process-wide, main thread.
+// Chimes for new lines in the chat. Each kind of line has its own switch, sound and volume. The sounds are synthesized,
+// so they need no bank, and of the other volumes only the master volume applies. Process-wide, main thread.
 class ChatSounds {
  public:
   static constexpr int KindCount = 4, SoundCount = 6;
@@ -20,7 +20,7 @@ class ChatSounds {
   static bool Enabled(ChatSoundKind kind);
   static int Sound(ChatSoundKind kind);
   static float Volume(ChatSoundKind kind);
-  // A level that is no number keeps the volume.
+  // A `level` that is not a finite number leaves the volume unchanged.
   static void Set(ChatSoundKind kind, bool on, int choice, float level);
   static void RestoreDefaults();
 
@@ -29,9 +29,9 @@ class ChatSounds {
   static std::vector<std::string> SoundNames();
   static std::optional<ChatSoundKind> KindOf(int channel);
 
-  // Says whether the line was given a sound.
+  // Returns whether a sound was played for the line.
   static bool Observe(const MainChatMessage& message, int selfId, double packetAgeSeconds);
-  // Whatever its switch says.
+  // Plays the sound even if its kind is switched off.
   static void Preview(ChatSoundKind kind) { Play(Sound(kind), Volume(kind)); }
   static void Play(int choice, float level);
 };

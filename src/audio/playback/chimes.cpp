@@ -17,7 +17,7 @@ class Chime {
  public:
   Chime(int milliseconds, int rate) : rate(rate), samples((std::size_t(milliseconds) * rate + 999) / 1000) {}
 
-  // A point that turns and shrinks by the same step at every sample: that is fast enough to be done within a frame.
+  // Adds a decaying sine. Multiplying a complex number at every sample is fast enough to be done within a frame.
   Chime& Partial(double start, double frequency, double decay, double amplitude) {
     const std::complex<double> step = std::polar(std::exp(-1 / (decay * rate)), Turn * frequency / rate);
     std::complex<double> point = amplitude;
@@ -46,7 +46,7 @@ class Chime {
         .Partial(start, 4.2 * frequency, 0.05, 0.12 * amplitude);
   }
 
-  // Its pitch glides upwards.
+  // Adds a tone whose pitch glides upwards.
   Chime& Drop() {
     double phase = 0;
     for (std::size_t i = 0; i < samples.size(); ++i) {

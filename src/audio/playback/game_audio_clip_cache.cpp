@@ -77,7 +77,7 @@ std::shared_ptr<GameAudioClipCache::Entry> GameAudioClipCache::Reserve(const Aud
   return entry;
 }
 
-// Whoever has started it holds the entry until it ends.
+// The caller keeps the entry alive until this has ended.
 Task<> GameAudioClipCache::Load(Entry* entry) {
   entry->request.CancelAfter(DecodeSeconds, clock);
   try {
@@ -114,7 +114,7 @@ void GameAudioClipCache::TrimIdle() {
   }
 }
 
-// They leave at once: who asks next must not join a decoding that is about to fail.
+// Removes the entries at once, so that the next request does not join a decoding that is about to fail.
 void GameAudioClipCache::CancelPending() {
   std::vector<std::shared_ptr<Entry>> pending;
   for (const auto& [id, entry] : entries) {

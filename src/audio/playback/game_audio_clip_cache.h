@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// Keeps short sounds decoded, so that a step or a click starts within its frame. An entry counts with its whole size
-// from the moment at which its decoding starts. Main thread.
+// Keeps short sounds decoded, so that a step or a click starts within its frame. An entry counts with its full size as
+// soon as its decoding starts. Main thread.
 class GameAudioClipCache final : public MainTasks {
   struct Entry;
 
@@ -13,7 +13,7 @@ class GameAudioClipCache final : public MainTasks {
   static constexpr std::int64_t MaximumClipBytes = 2 * Mebibyte;
   static constexpr double DecodeSeconds = 120;
 
-  // While it lives its clip is not evicted. It does not outlive the cache.
+  // Prevents the eviction of a clip for as long as it exists. Must not outlive the cache.
   class Lease {
    public:
     Lease() = default;
@@ -35,10 +35,10 @@ class GameAudioClipCache final : public MainTasks {
   GameAudioClipCache(std::shared_ptr<AudioBank> bank, int systemMemoryMegabytes, Clock& clock);
   ~GameAudioClipCache();
 
-  // Empty unless the clip is there. It starts nothing.
+  // Returns an empty lease unless the clip is already decoded. Never starts a decoding.
   Lease TryPin(std::string_view id);
-  // All who ask for one file share its decoding, which `token` therefore does not end. InvalidOperationError for a file
-  // that is too long, and when all that would have to make room is in use.
+  // Requests for the same file share its decoding, so `token` does not cancel it. Throws InvalidOperationError for a
+  // file that is too long, and if all clips that would have to make room are in use.
   Task<Lease> Acquire(AudioBank::Track file, CancelToken token);
   void TrimIdle();
   void CancelPending();

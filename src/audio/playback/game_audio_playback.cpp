@@ -21,7 +21,7 @@ constexpr std::pair<std::string_view, GameAudioChannel> ServerChannels[] = {
     {"AmbSound", Ambience}, {"SkillSound", Combat},
 };
 
-// What every stay in the world needs.
+// Sounds that are needed in every stay in the world.
 constexpr std::pair<std::string_view, GameAudioChannel> Preloaded[] = {
     {SoundNames::Click, Interface},        {SoundNames::RunSteps[0], Footsteps},  {SoundNames::RunSteps[1], Footsteps},
     {SoundNames::RunSteps[2], Footsteps},  {SoundNames::WalkSteps[0], Footsteps}, {SoundNames::WalkSteps[1], Footsteps},
@@ -103,7 +103,7 @@ Key GameAudioPlayback::Begin(const GameSound& sound, bool spatial, int priority,
   order.priority = priority;
   order.age = age;
   if (IsAudible(sound.channel)) return Launch(*voice);
-  musicWaits = true;  // no effect is admitted to a silent channel
+  musicWaits = true;  // must be music: no effect is admitted to a silent channel
   return 0;
 }
 
@@ -111,7 +111,7 @@ GameAudioPlayback::Voice* GameAudioPlayback::AdmitEffect(GameAudioChannel channe
   if (age > MaximumEffectAge || !IsAudible(channel)) return nullptr;
   Tick();
   if (const auto free = std::ranges::find(effects, 0, &Voice::key); free != effects.end()) return &*free;
-  // The least important goes, and of two such the older.
+  // Replaces the least important effect, or the oldest of several such.
   const auto dispensability = [](const Voice& voice) { return std::pair(voice.order.priority, -voice.key); };
   Voice& victim = *std::ranges::max_element(effects, {}, dispensability);
   if (victim.order.priority <= priority) return nullptr;
@@ -140,7 +140,7 @@ Key GameAudioPlayback::Launch(Voice& voice) {
   return voice.key;
 }
 
-// Once the token is cancelled the voice belongs to another sound.
+// Once the token is cancelled, `voice` belongs to another sound.
 Task<> GameAudioPlayback::StartWhenLoaded(Voice* voice, CancelToken token) {
   const Order order = voice->order;
   try {
@@ -204,7 +204,7 @@ void GameAudioPlayback::Tick() {
   }
 }
 
-// It also brings a voice that goes on up to date.
+// Also updates the place and volume of a voice that continues.
 bool GameAudioPlayback::Finished(Voice& voice) {
   if (!voice.source) return true;
   if (voice.request && clock.Now() > voice.launched + RequestSeconds) return true;

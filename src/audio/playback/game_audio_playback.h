@@ -11,17 +11,17 @@ namespace orvessa {
 
 struct MainPlaySound;
 
-// What is to be played. The name is read during the call only.
+// A sound to be played. `name` is read only during the call.
 struct GameSound {
   static constexpr float SmallestRadius = 8, UsualRadius = 30, LargestRadius = 80;
 
   std::string_view name;
   GameAudioChannel channel = GameAudioChannel::Combat;
   Vec3 at{};
-  int objectId = 0;  // whom it follows
+  int objectId = 0;  // actor that the sound follows
   float volume = 1, radius = UsualRadius, pitch = 1;
   bool loop = false, asMusic = false;
-  bool important = false;  // it may take the place of an ordinary sound
+  bool important = false;  // may replace an ordinary sound
 };
 
 // Plays one piece of music and up to eight effects, on sources that it keeps. Main thread.
@@ -36,39 +36,40 @@ class GameAudioPlayback final : public MainTasks {
   GameAudioPlayback(std::shared_ptr<AudioBank> bank, Clock& clock, int systemMemoryMegabytes, PositionOf position);
   ~GameAudioPlayback();
 
-  // 0 when it is not started. Music on a silent channel waits until the player turns that on.
+  // Returns 0 if the sound was not started. Music on a silent channel waits until the player turns the channel on.
   Key Play(const GameSound& sound);
-  // The server ordered it `age` seconds ago.
+  // Plays a sound that the server ordered `age` seconds ago.
   void Observe(const MainPlaySound& sound, double age);
-  // Also while it is still being loaded.
+  // Also true while the sound is still being loaded.
   bool IsPlaying(Key key) const;
   bool MusicPlaying() const { return music.key != 0; }
   void Stop(Key key);
   void StopMusic();
 
-  // Once a frame: sounds follow their actors and the volumes, and those that have ended make room.
+  // Call once a frame: moves sounds with their actors, applies the volumes, and frees the voices of sounds that have
+  // ended.
   void Tick();
-  // In the background effects are dropped, and the music holds its place.
+  // In the background effects are dropped, and the music is paused.
   void SetPaused(bool value);
 
-  // With its name, in the moment in which a sound begins.
+  // Called with the name of each sound when it begins.
   std::function<void(std::string_view)> started;
 
  private:
   // A sound with all that is needed to start it again.
   struct Order {
     std::string name;
-    GameSound sound;  // but for its name
+    GameSound sound;  // with an empty name
     bool spatial = false;
     int priority = 0;  // the lower the more important
     double age = 0;
   };
-  // A place for one sound; it is free while its key is 0.
+  // Plays one sound at a time; free while its key is 0.
   struct Voice {
     Key key = 0;
     Order order;
     double launched = 0;
-    std::optional<CancelSource> request;  // while it is being loaded
+    std::optional<CancelSource> request;  // set while the sound is being loaded
     bool tracked = false;                 // its actor has been found
     bool mixPaused = false;               // its channel is silent
     AudioBankClip stream;

@@ -23,7 +23,7 @@ void Fields(auto& json, VoiceEndpoint& endpoint) {
 namespace {
 
 constexpr std::string_view RouteToggles[] = {"toggle_party", "toggle_clan", "toggle_near",
-                                             "toggle_alliance"};  // by bit
+                                             "toggle_alliance"};  // by bit of the route
 constexpr int MostFramesPerUpdate = 24, FramesPerSecond = VoiceProtocol::SampleRate / VoiceProtocol::FrameSamples;
 constexpr const char* Unreachable = L::N("Голосовое соединение недоступно");
 
@@ -56,7 +56,7 @@ void VoiceChat::UpdateVoiceChat() {
 
   const VoiceTransport::Status status = transport->Current();
   if (status.failed) {
-    // Once: the attempts that follow every few seconds would leave it on the screen for good.
+    // Shown only once: the attempts that follow every few seconds would keep it on the screen permanently.
     if (login.notice != L::T(Unreachable)) VoiceNotice(L::T(Unreachable));
     return SuspendVoiceChat();
   }
@@ -100,8 +100,8 @@ void VoiceChat::Connect() {
   login.reconnectAt = client.clock.Now() + ReconnectSeconds;
 }
 
-// The server only knows toggles. So one goes out at a time, and is repeated only when it has plainly been lost: else
-// the second would undo the first.
+// The server can only toggle a route. So one toggle is sent at a time, and repeated only when it has clearly been lost,
+// since a second one would undo the first.
 void VoiceChat::SyncVoiceRoutes(const VoiceTransport::Status& status) {
   const unsigned wanted = VoiceChatPreferences::Routes(), active = status.control->routes;
   if (wanted == active) login.routeSyncTries = 0;

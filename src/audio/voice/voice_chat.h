@@ -16,9 +16,9 @@ struct VoiceEndpoint {
   std::int32_t port = VoiceProtocol::Port;
 };
 
-// Ties the voice chat to the game: asks the game server for a binding, keeps a transport open while the player is in
-// the world and attends to the app, keeps the server's routes as the player has chosen, and moves the speech. Main
-// thread.
+// Connects the voice chat with the game: requests a binding from the game server, keeps a transport open while the
+// player is in the world and uses the app, sets the server's routes to the player's choice, and passes on the speech.
+// Main thread.
 class VoiceChat final : public MainTasks {
  public:
   static constexpr double VoiceSyncFirst = 5, VoiceSyncLongest = 60, ReconnectSeconds = 5, NoticeSeconds = 5;
@@ -29,11 +29,11 @@ class VoiceChat final : public MainTasks {
   ~VoiceChat();
 
   void UpdateVoiceChat();
-  // On a phone another app takes the player away, and may want the microphone. On a PC he hears and talks on while he
-  // uses another window.
+  // False on a phone while another app is in front, since that may need the microphone. On a PC the player can listen
+  // and talk while he uses another window.
   bool IsAttended() const;
   bool ApplyVoicePacket(ByteSpan packet);
-  // Closes microphone and transport. The binding stays, so the voice comes back by itself.
+  // Closes the microphone and the transport. The binding is kept, so the voice chat resumes by itself.
   void SuspendVoiceChat();
   void ResetVoiceChat();
 
@@ -47,7 +47,7 @@ class VoiceChat final : public MainTasks {
   bool MayTransmit() const { return Status().MayTransmit() && login.binding->transmit; }
   bool Audible(std::int32_t playerId) const { return audio.Audible(playerId); }
   void VoiceNotice(std::string text);
-  // Empty once its time is over.
+  // Empty once the notice has expired.
   std::string_view Notice() const;
 
   // ---- For the settings
@@ -59,11 +59,11 @@ class VoiceChat final : public MainTasks {
   void ChangeVoice(std::string action);
   void VoicePreferencesChanged();
 
-  // Unset or none: the server of the built-in resource "VoiceChat".
+  // While this is unset or returns nullopt, the server from the built-in resource "VoiceChat" is used.
   std::function<std::optional<VoiceEndpoint>()> otherEndpoint;
 
  private:
-  // All that belongs to one stay in the world.
+  // State of one stay in the world.
   struct Login {
     std::weak_ptr<GameSession> owner;
     std::optional<VoiceBinding> binding;
@@ -72,7 +72,7 @@ class VoiceChat final : public MainTasks {
     std::string notice;
     double noticeUntil = 0;
     double routeSyncAt = 0;
-    std::array<double, 4> toggleShowsAt{};  // for each route: a control frame before this may predate its toggle
+    std::array<double, 4> toggleShowsAt{};  // by route: an earlier control frame may not show its toggle yet
     int routeSyncTries = 0;
   };
 

@@ -19,14 +19,14 @@ namespace {
 
 constexpr std::size_t FrameSamples = VoiceProtocol::FrameSamples;
 constexpr std::size_t RingSamples = 10 * FrameSamples, PrimingSamples = 2 * FrameSamples;
-// After a long hitch the oldest speech is given up, or all that follows would come late.
+// After a long hitch the oldest speech is dropped, or everything after it would be late.
 constexpr std::size_t LongestBacklog = 25 * FrameSamples;
 
 static_assert(VoiceInput::Rate == VoiceProtocol::SampleRate);
 
 }  // namespace
 
-// The device is open while this lives.
+// Keeps the device open for as long as it exists.
 class VoiceChatAudio::Microphone {
  public:
   explicit Microphone(std::shared_ptr<VoiceInput> device) : input(std::move(device)) {
@@ -37,7 +37,7 @@ class VoiceChatAudio::Microphone {
     LogFailure("[OVVoice] closing the microphone", [&] { input->Close(); });
   }
 
-  // What does not fill a frame waits for the next call.
+  // Samples that do not fill a frame are kept for the next call.
   void Capture(VoiceTransport& transport) {
     const std::vector<std::int16_t> block = input->Read();
     pending.insert(pending.end(), block.begin(), block.end());
@@ -55,7 +55,8 @@ class VoiceChatAudio::Microphone {
   std::vector<std::int16_t> pending;
 };
 
-// The main thread fills its ring and the audio thread empties it, at the voice's own rate: the mixer converts.
+// Plays the speech of one player. The main thread fills the ring, and the audio thread empties it at the sample rate of
+// the voice chat, which the mixer converts.
 class VoiceChatAudio::Speaker {
  public:
   explicit Speaker(std::int32_t playerId)
@@ -90,7 +91,7 @@ class VoiceChatAudio::Speaker {
   double lastReceived = -INFINITY;
 
  private:
-  // After running dry it waits until it has a little in hand again.
+  // Once the ring has run empty, this stays silent until a little speech is buffered again.
   void Render(std::span<float> output) {
     const float level = gain;
     const std::lock_guard lock(gate);
@@ -109,7 +110,7 @@ class VoiceChatAudio::Speaker {
   std::array<float, RingSamples> ring{};
   std::size_t read = 0, count = 0;
   bool primed = false;
-  // These end first, and the rendering with them.
+  // Declared last, so that they are destroyed first and end the rendering.
   const Owned<AudioClip> clip;
   const Owned<SceneObject> object;
   const Ref<AudioSource> source;

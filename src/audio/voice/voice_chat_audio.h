@@ -12,8 +12,8 @@ class Engine;
 
 namespace orvessa {
 
-// The microphone on its way to the transport, and the other players on their way to the mixer. Failures of the coder or
-// of the device are thrown. Main thread.
+// Passes speech from the microphone to the transport, and from the transport to the mixer. Throws if the codec or the
+// device fails. Main thread.
 class VoiceChatAudio {
  public:
   static constexpr std::size_t MostSpeakers = 16;
@@ -29,7 +29,7 @@ class VoiceChatAudio {
   void Capture(VoiceTransport& transport);
 
   void Receive(const VoiceTransport::Frame& frame, float volume);
-  // Once a frame: those who have fallen silent are let go.
+  // Call once a frame: removes speakers who have fallen silent.
   void Tick(float volume);
   void Silence();
   bool Audible(std::int32_t playerId) const;

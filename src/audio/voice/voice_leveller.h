@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// Brings one speaker to the loudness of all others: quickly down, slowly up, and pauses are not made loud.
+// Brings one speaker to the same loudness as all others: quickly down, slowly up, and without making pauses loud.
 class VoiceLeveller {
  public:
-  // The gain for this frame.
+  // Returns the gain for this frame.
   float Next(std::span<const std::int16_t> samples);
   float Current() const { return current; }
-  // Bends what is too loud, so that it stays below 1.
+  // Compresses loud samples, so that they stay below 1.
   static float Limit(float sample);
 
  private:

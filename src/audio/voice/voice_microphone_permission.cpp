@@ -13,12 +13,12 @@ using Outcome = VoiceMicrophonePermission::Outcome;
 
 struct Reply {
   Permissions::Answer answer;
-  double seconds;  // that it took
+  double seconds;  // until the answer
 };
 
 struct Asking {
   Task<Reply> request;
-  bool granted = true;  // nothing prompts before the first look
+  bool granted = true;  // so that nothing asks the player before the first check
   double checkAt = 0;
 };
 

@@ -5,9 +5,9 @@
 
 namespace orvessa {
 
-// The system's leave to record. A device that knows no permissions has given it. Process-wide, main thread.
+// The system's permission to record. Always granted on a device without permissions. Process-wide, main thread.
 struct VoiceMicrophonePermission {
-  // A refusal for good that comes faster than this was the system's own: the player has seen no question.
+  // If a permanent refusal comes faster than this, the system has answered by itself, without asking the player.
   static constexpr double SilentAnswerSeconds = 0.6;
   static constexpr double PollSeconds = 0.5;
 
@@ -15,10 +15,10 @@ struct VoiceMicrophonePermission {
 
   static bool Granted(double now);
   static bool Pending();
-  // Asks for it; once the player has refused for good, opens the app's page in the system's settings instead.
+  // Requests the permission; after a permanent refusal, opens the app's page in the system's settings instead.
   static void Enable(Clock& clock = Clock::System());
   static void OpenSettings();
-  // Once a frame. Each answer is given once.
+  // Call once a frame. Returns each answer once.
   static Outcome Poll();
 };
 

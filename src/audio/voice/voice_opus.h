@@ -10,7 +10,8 @@
 struct OpusDecoder;
 struct OpusEncoder;
 
-// One channel of speech at the voice chat's rate. Failures are InvalidOperationErrors with texts for the player.
+// Codec for one channel of speech at the sample rate of the voice chat. Throws InvalidOperationErrors with texts for
+// the player.
 namespace orvessa {
 
 class VoiceEncoder {
@@ -29,7 +30,8 @@ class VoiceDecoder {
 
   VoiceDecoder();
 
-  // Good until the next call. Empty for a frame that is none, which is counted and now and then logged.
+  // The result is valid until the next call. It is empty for an invalid frame, which is counted and occasionally
+  // logged.
   std::span<const std::int16_t> Decode(ByteSpan coded);
 
  private:

@@ -8,18 +8,18 @@
 
 namespace orvessa {
 
-// The game server's leave to use the voice server. It comes hidden in a page, and is kept in memory only.
+// The game server's permission to use the voice server. It arrives hidden in a page, and is kept in memory only.
 struct VoiceBinding {
   std::int32_t playerId = 0;
-  Hash256 ticket{};  // the key of all frames, both ways
+  Hash256 ticket{};  // signs all frames, in both directions
   bool transmit = false, listen = false;
 
-  // None for any packet but a page with a binding for that player. DataError for a page that is damaged.
+  // Returns nullopt unless the packet is a page with a binding for this player. Throws DataError for a damaged page.
   static std::optional<VoiceBinding> TryRead(ByteSpan packet, std::int32_t ownPlayerId);
   bool SameLogin(const VoiceBinding& other) const { return playerId == other.playerId && ticket == other.ticket; }
 };
 
-// What the voice server allows this client at present.
+// What the voice server currently allows this client.
 struct VoiceControl {
   bool transmit = false, listen = false;
   int routes = 0;  // the bits of VoiceChatPreferences
@@ -41,9 +41,10 @@ struct VoiceProtocol {
   enum class Type : Byte { Hello = 1, Audio = 2, Control = 3, TalkState = 4 };
   using ServerFrame = std::variant<VoiceControl, VoiceMedia>;
 
-  // ArgumentError for what no client may send.
+  // Throws ArgumentError for a frame that no client may send.
   static Bytes Encode(const VoiceBinding& binding, Type type, std::int64_t sequence, ByteSpan payload);
-  // None for a frame that is malformed, forged or not newer than `lastSequence`, which only a good one moves on.
+  // Returns nullopt for a frame that is malformed, forged or not newer than `lastSequence`. Only a valid frame advances
+  // `lastSequence`.
   static std::optional<ServerFrame> TryDecode(ByteSpan data, const Hash256& key, std::int64_t& lastSequence);
 };
 

@@ -22,7 +22,7 @@ void PushBounded(std::deque<T>& queue, T value, std::size_t most) {
   queue.push_back(std::move(value));
 }
 
-// Microseconds since 1970: so the numbers go on rising from one transport to the next.
+// Returns microseconds since 1970, so that the numbers of the next transport continue to rise.
 std::int64_t FirstSequence() { return (Clock::System().Utc() - FromUnix(0)) / (TicksPerSecond / 1000) * 1000; }
 
 }  // namespace
@@ -30,7 +30,7 @@ std::int64_t FirstSequence() { return (Clock::System().Utc() - FromUnix(0)) / (T
 struct VoiceTransport::Shared {
   explicit Shared(Clock& clock) : clock(clock) {}
 
-  // Under the gate.
+  // Call with `gate` locked.
   const Status& Refreshed() {
     status.connected = status.control && clock.Now() - status.controlAt < SilenceSeconds;
     return status;
@@ -44,7 +44,7 @@ struct VoiceTransport::Shared {
   bool talking = false, closed = false;
 };
 
-// The thread's side.
+// The part that runs on the transport's thread.
 class VoiceTransport::Conversation {
  public:
   Conversation(Shared& shared, const std::string& host, int port, const VoiceBinding& binding)
@@ -56,7 +56,7 @@ class VoiceTransport::Conversation {
   }
 
  private:
-  // False once the transport has ended, and with it perhaps its clock.
+  // Returns false once the transport has been destroyed, and with it perhaps its clock.
   bool SendDue() {
     std::unique_lock lock(shared.gate);
     if (shared.closed) return false;
@@ -129,7 +129,7 @@ VoiceTransport::~VoiceTransport() {
     const std::lock_guard lock(shared->gate);
     shared->closed = true;
   }
-  // It may still be looking up the host's name: a worker waits for that.
+  // A worker waits for the thread, which may still be looking up the host's name.
   PostToWorker([ending = std::move(thread)]() mutable { ending.reset(); });
 }
 

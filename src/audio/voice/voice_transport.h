@@ -12,8 +12,8 @@ class Thread;
 
 namespace orvessa {
 
-// One conversation with the voice server, held by a thread of its own. Nothing here waits for the network, its end
-// neither. Both queues drop their oldest frame when they are full. After a failure it is of no more use.
+// A connection to the voice server, on a thread of its own. Nothing here waits for the network, not even the
+// destructor. Both queues drop their oldest frame when they are full. Cannot be used again after a failure.
 class VoiceTransport {
  public:
   static constexpr std::size_t MostOutgoing = 5, MostIncoming = 32;
@@ -24,8 +24,8 @@ class VoiceTransport {
   };
   struct Status {
     std::optional<VoiceControl> control;
-    double controlAt = 0;    // when it arrived
-    bool connected = false;  // that was a short while ago
+    double controlAt = 0;    // when `control` arrived
+    bool connected = false;  // `control` arrived recently
     bool failed = false;
     std::int64_t audioFrames = 0;
 
@@ -38,7 +38,7 @@ class VoiceTransport {
 
   Status Current() const;
   void Talk(bool enabled);
-  // Dropped unless the player talks, and may.
+  // Drops the media unless the player talks, and is allowed to.
   void SendAudio(Bytes media);
   std::optional<Frame> TryReceive();
   void DiscardAudio();

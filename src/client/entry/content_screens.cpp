@@ -39,7 +39,7 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
   };
   toolkit.Button(actions, L::T("Выход"), leave, {.name = "world-load-leave"});
   BuildWorldCatalogRecovery(panel, !client.busy);
-  BuildNetworkCard(panel, client.worldLoadError);  // last: it is as high as a phone's screen
+  BuildNetworkCard(panel, client.worldLoadError);  // last, because the card is as high as a phone's screen
 }
 
 void ContentScreens::BuildWorldPackDownload(const Ref<Element>& parent) {
@@ -57,10 +57,10 @@ void ContentScreens::BuildWorldPackDownload(const Ref<Element>& parent) {
   box.frame->Every(DownloadTick, refresh, DownloadTick);
 }
 
-// Below the form, which stays usable. A start that has nothing to download never shows it.
+// Shows the download below the sign-in form, which stays usable. Stays hidden if the start has nothing to download.
 void ContentScreens::BuildStartupDownload(const Ref<Element>& parent) {
   const LoadingBox box(parent, "");
-  box.titleRow->Show(false);  // the line says what it is
+  box.titleRow->Show(false);  // the line below already says what this is
   box.frame->SetName("auth-download");
   const Ref<Label> line = box.AddLine("");
   const auto refresh = [this, frame = box.frame, bar = box.fill, line] {
@@ -77,7 +77,7 @@ void ContentScreens::BuildStartupDownload(const Ref<Element>& parent) {
     if (!startupFraction) return;
     bar->Set(style::Width, Percent(*startupFraction * 100));
     const std::optional<WorldPackProgress>& maps = world.Activity().worldPackDownload;
-    line->SetText(maps ? maps->status : host.GameContentNotice());  // the notice would name the sizes twice
+    line->SetText(maps ? maps->status : host.GameContentNotice());  // the content notice would repeat the sizes
   };
   refresh();
   parent->Every(BootstrapTick, refresh, BootstrapTick);

@@ -10,23 +10,23 @@ namespace orvessa {
 
 class AssetGallery;
 
-// What the sign-in screen and the lobby show when content is the reason that the player cannot go on. Each view keeps
-// itself current.
+// Views of the sign-in screen and the lobby for when missing content keeps the player from going on. Each view updates
+// itself.
 class ContentScreens {
  public:
   ContentScreens(ClientState& client, ToolkitUI& toolkit, AssetGallery& host, const WorldHost& world,
                  WorldRegionRecovery& recovery, const DisconnectFunction& disconnect)
       : client(client), toolkit(toolkit), host(host), world(world), recovery(recovery), disconnect(disconnect) {}
 
-  // The whole panel of a player who is in a world that did not load, with its ways out.
+  // Builds the whole panel for a player in a world that failed to load, with the ways out.
   void BuildWorldLoadFailure(const Ref<Element>& parent);
 
-  // Stands in the place of the sign-in form while the maps are fetched.
+  // Replaces the sign-in form while the maps are fetched.
   void BuildWorldPackDownload(const Ref<Element>& parent);
 
-  // Shows itself while a failed start-up can be tried again.
+  // Builds a retry button that shows itself while a failed start-up can be tried again.
   void BuildGameContentBootstrap(const Ref<Element>& parent);
-  // Builds nothing unless a region was missing that a newer catalog may have.
+  // Builds nothing unless the world's region was missing and a newer catalog may have it.
   void BuildWorldCatalogRecovery(const Ref<Element>& parent, bool ready);
 
  private:
@@ -38,7 +38,7 @@ class ContentScreens {
   const WorldHost& world;
   WorldRegionRecovery& recovery;
   const DisconnectFunction& disconnect;
-  std::optional<float> startupFraction;  // from the first download of a start until that has ended
+  std::optional<float> startupFraction;  // kept from the first download of a start until the start has ended
 };
 
 }  // namespace orvessa

@@ -8,16 +8,18 @@
 
 namespace orvessa {
 
-// Fetches the files that a place and a body need, and shows how far that is. Without game delivery there are none.
+// Fetches the files that a place and a body need, and reports the progress. Without game delivery there is nothing to
+// fetch.
 class EntryFiles final : public MainTasks {
  public:
   EntryFiles(ClientState& client, UiState& ui, WorldHost& world, LoadReporter& load)
       : client(client), ui(ui), world(world), load(load) {}
   ~EntryFiles() { StopTasks(); }
 
-  // For the preparation that is in charge; any other gets a CancelledError. The model may be empty.
+  // `entry` must be the preparation in charge; any other gets a CancelledError. The model may be empty.
   Task<> EnsureEntryFiles(Vec3 destination, std::string model, CancelSource entry);
-  // A preparation of its own, before the server hears of the choice. It hands its progress over.
+  // Runs as a preparation of its own, before the choice is sent to the server. The next preparation continues its
+  // progress.
   Task<> PrepareLobbyEntryFiles(Vec3 destination, std::string model);
 
  private:

@@ -13,7 +13,7 @@
 namespace orvessa {
 namespace {
 
-// The portrait needs so long to hear of a new list: before that it still shows the old body.
+// Number of frames that the portrait needs to notice a new list: before that it still shows the old body.
 constexpr int FirstLobbyFrame = 3;
 
 std::string Ms(std::string_view name, std::optional<double> seconds) {
@@ -38,7 +38,7 @@ void LoadClocks::BeginWorldClock(std::string kind, Vec3 at) {
   worldClock = Start(std::move(kind), Format(Culture::Invariant(), "at={0:0},{1:0}", at.x, at.z));
 }
 
-// From the moment the player is let in until the view is whole.
+// True from the moment the player is let into the world until the view is complete, but only for FillBurstSeconds.
 bool LoadClocks::FillBurstDue() const {
   if (!PerfFlags::holeBurst || !worldClock || !worldClock->ready || worldClock->view) return false;
   const double sinceReady = client.clock.Now() - worldClock->started - *worldClock->ready;
@@ -73,7 +73,7 @@ void LoadClocks::CheckMilestones(LoadClock& clock, int templateLoads, double ela
   clock.viewPeak = std::max(clock.viewPeak, backlog.missingViewChunks);
   clock.circlePeak = std::max(clock.circlePeak, backlog.missingCircleChunks);
   clock.actorsPeak = std::max(clock.actorsPeak, templateLoads);
-  // At the first check nothing is missing only because nothing has been asked for yet.
+  // The first check does not count: nothing is missing then, because nothing has been requested yet.
   const bool counts = ++clock.checks > 1;
   const auto follow = [&](LoadClock::Milestone& milestone, bool lost, bool reached) {
     if (lost) milestone.reset();

@@ -17,13 +17,13 @@ class LoadClocks {
 
   struct LobbyView {
     bool contentReady = false, creating = false, loading = false;
-    std::string_view model;  // empty while the portrait has none
+    std::string_view model;  // empty while the portrait has no model
   };
 
   LoadClocks(const ClientState& client, const WorldHost& world) : client(client), world(world) {}
 
   void BeginWorldClock(std::string kind, Vec3 at);
-  // Does nothing without a clock.
+  // Does nothing if no world clock is running.
   void FinishWorldClock(std::string_view outcome);
   void BeginLobbyClock(std::string kind, std::string detail);
 
@@ -33,7 +33,7 @@ class LoadClocks {
 
  private:
   struct LoadClock {
-    using Milestone = std::optional<double>;  // seconds after the start
+    using Milestone = std::optional<double>;  // seconds since the start
 
     std::string kind, detail;
     double started = 0, lastCheck = 0;

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Where whoever prepares a world says how far he is. It keeps ClientState::worldLoadProgress.
+// Collects the progress of whatever prepares a world, and keeps ClientState::worldLoadProgress.
 class LoadReporter {
  public:
   static constexpr double LoadContinueSeconds = 60;

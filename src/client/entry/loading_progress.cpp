@@ -9,7 +9,7 @@ namespace orvessa {
 namespace {
 
 constexpr double LongestGlideStep = 0.1;
-// Rates are shares of the bar, or of what is left of the way, for each second.
+// Shares of the bar per second; CatchUpRate and CreepRate are shares of what remains.
 constexpr float SlowestCatchUp = 0.02f, CatchUpRate = 5, CreepRate = 0.012f;
 constexpr float CreepBeyondStage = 0.06f;
 

@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// What the player looks at while his world is prepared: a bar that keeps moving, and the tips.
+// The screen shown while the player's world is prepared: a bar that keeps moving, and the tips.
 class LoadingScreen {
  public:
   LoadingScreen(Engine& engine, const ClientState& client, const WorldHost& world, const LoadReporter& load)

@@ -67,7 +67,7 @@ bool LoadingTips::HasMore(const Tip& tip) {
   return tip.more && (!tip.more->image.empty() || !Pick(tip.more->text).empty());
 }
 
-// Never the same one twice, unless it is the only one.
+// Never shows the same tip twice in a row, unless it is the only one.
 void LoadingTips::Next(int count) {
   current = count > 1 && current >= 0 ? (current + 1 + RandomBelow(count - 1)) % count : RandomBelow(count);
   shownAt = engine.frame.now;
@@ -83,7 +83,7 @@ void LoadingTips::Build(const Ref<Element>& screen) {
     label->AddClass(Visible);
   } else {
     Next(int(pack->tips.size()));
-    label->Next([label] { label->AddClass(Visible); });  // after its first styles, so that it fades in
+    label->Next([label] { label->AddClass(Visible); });  // after its first styles are applied, so that it fades in
   }
   Show(label);
   label->On<PointerUp>([this, screen] { OpenMore(screen, pack->tips[current]); });

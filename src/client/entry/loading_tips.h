@@ -12,7 +12,7 @@
 
 namespace orvessa {
 
-// The tips of the loading screen, one after the other. The tip and its card outlast rebuilds of the screen.
+// The tips of the loading screen, one after the other. A tip and its card survive rebuilds of the screen.
 class LoadingTips {
  public:
   static constexpr float DefaultSeconds = 15, FewestSeconds = 3, Fade = 0.6f;
@@ -36,9 +36,9 @@ class LoadingTips {
 
   explicit LoadingTips(Engine& engine) : engine(engine) {}
 
-  // The built-in pack, read once. One that is missing or unreadable has no tips.
+  // Returns the built-in pack, which is read once. A missing or unreadable pack has no tips.
   const Pack& Load();
-  // In the language of the interface, else in the nearest that there is.
+  // Returns the text in the language of the interface, else in the nearest available one.
   static std::string_view Pick(std::span<const Entry> entries);
   static bool HasMore(const Tip& tip);
 

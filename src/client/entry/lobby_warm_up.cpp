@@ -46,12 +46,12 @@ void LobbyWarmUp::ObserveLobbyWarm() {
     preview.Prewarm(job);
     ++count;
   }
-  // The first sight of a harbour would else be a ship of boxes.
+  // Without these parts the first ship seen in a harbour would be made of boxes.
   for (const char* part : {"vehicle-boat-base", "vehicle-boat-mast"}) {
     if (host.HasNetworkModel(part)) preview.Prewarm(part);
   }
   const bool creation = facts.memoryMb > ByMemory::SmallMegabytes;
-  if (creation) preview.Prewarm(ActorTemplates::ResolveCharacterModel(0, 0, 0));  // whom the creation form shows first
+  if (creation) preview.Prewarm(ActorTemplates::ResolveCharacterModel(0, 0, 0));  // the creation form's first body
   LogInfo("OVLoadTiming lobby warm jobs=", count, " creation=", creation);
 }
 

@@ -18,15 +18,15 @@ class LobbyWarmUp {
   static constexpr std::string_view LobbyWarmKey = "lobby.warm", LobbyWarmAllKey = "lobby.warm.all";
   static constexpr std::size_t LobbyWarmEntries = 7, JobsInLine = 16;
 
-  // Installs itself in the preview for as long as it lives.
+  // Installs its callbacks in the preview until it is destroyed.
   LobbyWarmUp(const engine::DeviceFacts& facts, const ClientState& client, const AssetGallery& host,
               CharacterPreview& preview, const CharacterLobbyPanel& lobby);
   LobbyWarmUp(const LobbyWarmUp&) = delete;
   ~LobbyWarmUp();
 
-  // Once a frame. It acts once in a run.
+  // Call once a frame; acts only once in a run.
   void ObserveLobbyWarm();
-  // The newest first, and as many as the device has memory for.
+  // Returns the newest bodies first, as many as the device has memory for.
   std::vector<std::string> LobbyWarmJobs() const;
   void RememberLobbyBody(const std::string& body, const std::vector<std::string>& gear) const;
 

@@ -42,7 +42,7 @@ void BuildNetworkCard(const Ref<Element>& parent, std::string_view error) {
   card->Every(RefreshSeconds, refresh, RefreshSeconds);
 }
 
-// The system is asked only when a check starts: its answer costs too much for every frame.
+// The system is asked only when a check starts: asking it in every frame would be too slow.
 NetworkStatePublisher::NetworkStatePublisher(std::shared_ptr<NetworkWatch> network) {
   if (network) NetworkFailureReport::WatchNetwork([network] { return ReachabilityOf(*network); });
 }

@@ -9,10 +9,10 @@
 
 namespace orvessa {
 
-// Adds the diagnosis of the last failed transfer, if that explains the error which the player is shown.
+// Adds the diagnosis of the last failed transfer, if that explains the error shown to the player.
 void BuildNetworkCard(const Ref<Element>& parent, std::string_view error);
 
-// While it lives, the diagnosis knows the device's network and the state of the game connection.
+// Provides the diagnosis with the device's network and the state of the game connection, for as long as it lives.
 class NetworkStatePublisher {
  public:
   // Without a watch the network counts as a local one.

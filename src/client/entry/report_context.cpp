@@ -30,7 +30,7 @@ void ReportContext::ObserveStage() {
   if (StageText() != reportedStage) CrashReports::RefreshContext();
 }
 
-// Those who have a name only.
+// Counts the NPCs that are shown only by name, for lack of a model.
 int ReportContext::MissingNpcs() {
   return int(std::ranges::count_if(client.stores.world.Entities(), [this](const auto& entry) {
     const WorldEntity& actor = *entry.second;

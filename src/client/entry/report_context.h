@@ -10,16 +10,16 @@ namespace orvessa {
 
 class ActorTemplates;
 
-// What a problem report says about the state of the client, for as long as this lives. Main thread.
+// Provides problem reports with the state of the client, for as long as it lives. Main thread.
 class ReportContext {
  public:
   ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors, ActorTemplates& templates);
   ReportContext(const ReportContext&) = delete;
 
-  // Once a frame. A new stage renews what is kept for the reports of other threads.
+  // Call once a frame. A new stage renews the copy that is kept for reports from other threads.
   void ObserveStage();
 
-  // Lines of "name: value". A stage that has changed since the last call also becomes an event of the reports.
+  // Returns lines of "name: value". A stage that has changed since the last call is also recorded as an event.
   std::string CrashReportContext();
 
  private:

@@ -15,7 +15,7 @@
 namespace orvessa {
 namespace {
 
-constexpr const char* Gloom = "_GLOOM";  // as it is drawn when it is not a fair day
+constexpr const char* Gloom = "_GLOOM";  // keyword for weather other than fair
 constexpr const char* WarmupMaterials[] = {"LegacyActorAlpha/DepthBlend", "LegacyActorAlpha/DepthBlendTransform",
                                            "LegacyActorAlpha/DepthBlendTransformEmissive"};
 struct WarmupShader {
@@ -24,7 +24,7 @@ struct WarmupShader {
   const char* keyword = nullptr;
 };
 constexpr WarmupShader WarmupShaders[] = {
-    // The chunks that come while one walks must not be the first to ask for these.
+    // These must not be compiled only when the player walks into new chunks.
     {"Mobile/TerrainDetail"},
     {"Mobile/WorldLit"},
     {"Mobile/WorldLit", Geometry::Plain, "_ALPHATEST_ON"},
@@ -72,7 +72,7 @@ void ShaderWarmUp::StepShaderWarmup() {
 
 ShaderWarmup ShaderWarmUp::ListVariants() const {
   ShaderWarmup variants;
-  // A driver that draws in software makes its programs anew for the real picture.
+  // A software driver compiles its programs again for the real picture, so warming up would be wasted.
   if (Engine::Current().device.facts.gpu.starts_with("llvmpipe")) return variants;
   for (const char* path : WarmupMaterials)
     if (Material* material = resources.MaterialAt(path)) variants.Add(*material, {}, Geometry::Skinned);

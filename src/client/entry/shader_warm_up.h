@@ -12,18 +12,18 @@ class Resources;
 
 namespace orvessa {
 
-// Uses the first loading screen to get the shaders of the land, of fading bodies and of effects ready, so that neither
-// the first walk nor the first fight stutters. A screen that ends too soon leaves the rest to the next.
+// Uses the first loading screen to prepare the shaders of the terrain, of fading bodies and of effects, so that neither
+// the first walk nor the first fight stutters. If the screen ends too soon, the next one continues.
 class ShaderWarmUp {
  public:
   static constexpr int ShaderWarmupVariantsPerFrame = 4;
 
   explicit ShaderWarmUp(Resources& resources) : resources(resources) {}
 
-  // Asked in every step. May be empty.
+  // Called in every step. May be empty.
   std::function<void()> preloadSkillEffects;
 
-  // In every frame in which a world is being prepared.
+  // Call in every frame in which a world is being prepared.
   void StepShaderWarmup();
 
  private:

@@ -10,7 +10,7 @@ class ActorTemplates;
 class AssetGallery;
 class WorldEntry;
 
-// The way out of a place for which the release has no map: looks for a newer release, and enters again with it.
+// Recovers from a place for which the release has no map: looks for a newer release, and enters again with it.
 class WorldCatalogRefresh final : public MainTasks {
  public:
   struct Helpers {
@@ -25,7 +25,7 @@ class WorldCatalogRefresh final : public MainTasks {
       : client(client), ui(ui), with(helpers) {}
   ~WorldCatalogRefresh() { StopTasks(); }
 
-  // A release is never changed under an open world, so from there it takes `exitWorld`.
+  // A release is never changed under an open world: a newer one then needs `exitWorld`.
   Task<> RefreshMissingWorldRegion(bool exitWorld);
   void Cancel();
 

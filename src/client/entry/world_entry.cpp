@@ -21,14 +21,14 @@ constexpr double ContentPollSeconds = 0.1;
 
 }  // namespace
 
-// What the player chose, and in which lobby.
+// The character that the player chose, and the lobby in which it was chosen.
 struct WorldEntry::Choice {
   std::shared_ptr<GameSession> session;
   std::int64_t revision;
   int objectId, slot;
 };
 
-// One run of the second half.
+// One run of the second half of an entry.
 struct WorldEntry::Preparation {
   std::shared_ptr<GameSession> owner;
   CancelSource entry;
@@ -74,7 +74,7 @@ Task<> WorldEntry::EnterLobbyCharacter(std::shared_ptr<GameSession> expectedSess
   client.busy = true;
   const AtExit idle([&] {
     if (lobbyEntryOwner == expectedSession) lobbyEntryOwner = nullptr;
-    // The confirmation may have started the second half before this one has heard of it.
+    // The server's confirmation may have started the second half before this coroutine resumes.
     if (client.session == expectedSession && !client.preparingWorld) client.busy = false;
   });
   with.recovery.ObserveWorldRegionFailure(nullptr);
@@ -136,7 +136,7 @@ Task<> WorldEntry::PrepareWorldCore(Bytes packet) {
   CleanUp(run);
 }
 
-// A start-up that has failed is tried once more.
+// Waits for the game's files. A failed start-up is tried once more.
 Task<> WorldEntry::AwaitGameContent(Preparation* run) {
   AssetGallery& host = with.host;
   if (host.GameContentReady()) co_return;
@@ -199,7 +199,7 @@ Task<> WorldEntry::ConfirmEntry(Preparation* run) {
   ReportPhase(*run, L::T("Вход в мир сервера…"));
   if (bindReconnect) bindReconnect();
   co_await run->owner->EnterWorld();
-  // A session that ended on the way says why in its own last event.
+  // If the session ended during the entry, its own last event says why.
   if (client.session != run->owner || run->owner->Stage() != SessionStage::InWorld) co_return;
   if (!IsCurrent(*run)) co_return;  // a teleport among the server's first packets has taken over
   with.load.CompleteLoad();

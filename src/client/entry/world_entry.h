@@ -17,9 +17,9 @@ class AssetGallery;
 class LoadClocks;
 struct ActorState;
 
-// Takes the player from a row of the lobby into the world, in two halves: the first chooses the character, the second
-// begins with the server's confirmation and tells the server when all is ready. A failure of either ends as a text in
-// ClientState::message; that of the second also ends the session.
+// Takes the player from a row of the lobby into the world, in two halves: the first selects the character; the second
+// begins with the server's confirmation, and tells the server when everything is ready. A failure of either half ends
+// as a text in ClientState::message; a failure of the second also ends the session.
 class WorldEntry final : public MainTasks {
  public:
   struct Helpers {
@@ -35,22 +35,22 @@ class WorldEntry final : public MainTasks {
   WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Helpers& helpers);
   ~WorldEntry() { StopTasks(); }
 
-  // Told right before the server hears of an entry: a connection that breaks over it is to bring this character back.
-  // May be empty.
+  // Called right before the server is told of the entry: if the connection breaks, this character is brought back. May
+  // be empty.
   std::function<void()> bindReconnect;
-  // Told when the stores know the own character. May be empty.
+  // Called when the stores know the player's own character. May be empty.
   std::function<void()> characterSelected;
-  // Shows the own character with this body, when its ground and its template are there. May be empty.
+  // Shows the player's own character with this body, once its ground and its template are loaded. May be empty.
   std::function<void(const std::string& job)> spawnPlayer;
-  // The character stands in its world. What this throws fails the entry.
+  // Called when the character stands in its world. An exception makes the entry fail.
   std::function<void()> takeControl;
 
-  // With the row that is selected.
+  // Enters with the selected row.
   Task<> ChooseCharacter();
-  // Does nothing while the client is busy, or when the lobby is no longer the one in which the player chose.
+  // Does nothing while the client is busy, or if the lobby has changed since the player chose.
   Task<> EnterLobbyCharacter(std::shared_ptr<GameSession> expectedSession, std::int64_t expectedRevision,
                              int expectedObjectId, int expectedSlot);
-  // With the confirmation that the current session has got. Its outcome is the session's stage.
+  // `packet` is the server's confirmation for the current session, whose stage tells the outcome.
   Task<> PrepareWorld(Bytes packet);
 
  private:

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// While it lives, it cancels a preparation that makes no progress or takes too long. Time in which the app was
+// Cancels a preparation that makes no progress or takes too long, for as long as it lives. Time in which the app was
 // suspended does not count.
 class WorldEntryWatch final : public MainTasks {
  public:
@@ -22,7 +22,7 @@ class WorldEntryWatch final : public MainTasks {
   bool fired = false;
 };
 
-// What the player reads when a preparation has failed. `importDeadline`: its watch has fired.
+// Returns the text for the player when a preparation has failed. `importDeadline`: the preparation's watch has fired.
 std::string EntryFailure(const GameSession* owner, const std::exception& error, bool importDeadline = false);
 
 }  // namespace orvessa

@@ -6,10 +6,10 @@
 
 namespace orvessa {
 
-// One preparation of a world is in charge at a time, and ClientState::worldEntry names it. The others find out after
-// their next wait, and then touch nothing.
+// Only one preparation of a world is in charge at a time: the one in ClientState::worldEntry. The others notice this
+// after their next wait, and then change nothing.
 
-// Puts `entry` in charge, and cancels the one that was.
+// Puts `entry` in charge, and cancels the previous preparation.
 inline void TakeCharge(ClientState& client, const CancelSource& entry) {
   const std::optional<CancelSource> before = std::exchange(client.worldEntry, entry);
   client.preparingWorld = true;
@@ -20,12 +20,12 @@ inline void TakeCharge(ClientState& client, const CancelSource& entry) {
 
 inline bool InCharge(const ClientState& client, const CancelSource& entry) { return client.worldEntry == entry; }
 
-// Whether what it reports still counts.
+// Whether the reports of this preparation still count.
 inline bool MayReport(const ClientState& client, const CancelSource& entry) {
   return InCharge(client, entry) && !entry.IsCancelled();
 }
 
-// False when another has taken over.
+// Returns false if another preparation has taken over.
 inline bool LeaveCharge(ClientState& client, const CancelSource& entry) {
   if (!InCharge(client, entry)) return false;
   client.worldEntry.reset();

@@ -15,7 +15,7 @@
 namespace orvessa {
 namespace {
 
-constexpr int Plans = 3;  // a character that is still being moved gets so many
+constexpr int Plans = 3;  // attempts for a character that is still being moved
 constexpr float SamePlaceMetres = 1;
 
 }  // namespace
@@ -50,12 +50,12 @@ void WorldRegionEntry::ObserveOwnTeleport(ByteSpan packet) {
 
 void WorldRegionEntry::FollowAcrossBorders() {
   if (!client.stores.world.Player()) return;
-  // The server names a place only where a way begins, and a long one may lead deep into the next region. But a figure
-  // that is held back says nothing about where the character is.
+  // The server reports a position only at the start of a movement, and a long one may lead deep into the next region.
+  // So the displayed figure counts, unless it is held back for lack of ground.
   const ShownActor* figure = actors.Find(client.stores.world.PlayerId());
   const Vec3 position = figure && !actors.control->GroundBlocked() ? figure->position : PlayerPosition();
   if (!world.NetworkRegionChanged(position)) return;
-  // A ship or a wing may pass over what has no map.
+  // A ship or a flying mount may pass over an area without a map.
   if (!actors.control->PlayerUsesGround() && world.TryDescribeUnavailableNetworkCoverage(position)) return;
   if (world.TrySeamlessRegionCrossing(position) || world.HoldRegionCrossing(position)) return;
   PrepareWorldRegion(false).Detach();
@@ -160,7 +160,7 @@ Task<> WorldRegionEntry::Arrive(Preparation* run) {
                                    Vec3(0, ActorState::CameraAnchorHeight, 0));
   if (takeControl) takeControl();
   with.load.ReportLoad(LoadingStage::World, 1);
-  // Also for a teleport whose own preparation a later one has replaced.
+  // Also answers for an earlier teleport whose own preparation was replaced by this one.
   if (regionAppearingPending) co_await senders::Appearing(*run->owner);
   RequireCurrent(*run);
   regionAppearingPending = false;

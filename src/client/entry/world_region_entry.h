@@ -15,8 +15,8 @@ class LoadClocks;
 class StreamedWorld;
 struct ActorState;
 
-// Gets the world ready where the server has put a character that is in the world already: after a teleport, or beyond
-// a border that could not be crossed in passing. A failure ends as ClientState::worldLoadError, and can be tried again.
+// Prepares the world around a character that is already in it: after a teleport, or beyond a border that could not be
+// crossed without a stop. A failure ends as ClientState::worldLoadError, and can be retried.
 class WorldRegionEntry final : public MainTasks {
  public:
   struct Helpers {
@@ -30,22 +30,22 @@ class WorldRegionEntry final : public MainTasks {
   WorldRegionEntry(ClientState& client, UiState& ui, ActorState& actors, const Helpers& helpers);
   ~WorldRegionEntry() { StopTasks(); }
 
-  // In their order.
-  Event<> PlayerTeleported;  // the server has done it, and nothing is loaded yet
-  Event<> Leaving;           // what belongs to the old place can go
-  Event<> MotionReset;       // at the beginning and at the end: nobody glides from here to there
-  Event<> Ended;             // well or not
-  // Ends when the character stands still. Unset, it does so anyway.
+  // In the order in which they are raised.
+  Event<> PlayerTeleported;  // the server has moved the character, and nothing is loaded yet
+  Event<> Leaving;           // whatever belongs to the old place can be removed
+  Event<> MotionReset;  // at the beginning and at the end, so that no actor glides from the old place to the new one
+  Event<> Ended;        // with success or without
+  // Completes when the character stands still. While unset, the preparation does not wait for that.
   std::function<Task<>(CancelToken)> stopPlayer;
-  // The character can stand, and the camera's anchor is on it. What this throws fails the preparation.
+  // Called when the character can stand, and the camera's anchor is on it. An exception makes the preparation fail.
   std::function<void()> takeControl;
 
-  // Of every world packet, after the stores have had it.
+  // Call for every world packet, after the stores have processed it.
   void ObserveOwnTeleport(ByteSpan packet);
-  // In every frame of play. It may begin a preparation.
+  // Call in every frame of play. May begin a preparation.
   void FollowAcrossBorders();
 
-  // `appearing`: the server waits to hear that the character has arrived.
+  // `appearing`: the server waits for the message that the character has arrived.
   Task<> PrepareWorldRegion(bool appearing);
   Task<> RetryWorldRegion() { return PrepareWorldRegion(regionAppearingPending); }
   void OnResume();

@@ -11,24 +11,24 @@
 
 namespace orvessa {
 
-// What is left of a world that could not be loaded, and the ways out of it.
+// State of a world that could not be loaded, and the ways out of it.
 class WorldRegionRecovery {
  public:
   WorldRegionRecovery(ClientState& client, UiState& ui) : client(client), ui(ui) {}
 
-  // Set by whoever streams regions. A way out that nobody has set is not offered.
+  // Set by the features that stream regions. A way out whose function is unset is not offered.
   std::function<Task<>()> RetryWorldRegion;
   std::function<Task<>(bool exitWorld)> RefreshMissingWorldRegion;
 
-  // For a failure that has escaped a preparation: nobody is left to clean up after it.
+  // Cleans up after an exception that has escaped a preparation, which can no longer do so itself.
   void RecoverFaultedWorldLoad(std::string_view kind, const std::exception& error);
-  // Remembers a region that the catalog lacks; any other error, and none, forgets it.
+  // Remembers a region that the catalog lacks; any other error, or null, forgets it.
   void ObserveWorldRegionFailure(const std::exception* error);
   void ResetWorldRegionRecovery() { unavailableWorldRegion.reset(); }
 
   const std::optional<WorldRegionUnavailableError>& UnavailableWorldRegion() const { return unavailableWorldRegion; }
 
-  // The old world may stay in view, in the place of a loading screen, for as long as this preparation is in charge.
+  // Keeps the old world in view instead of a loading screen, for as long as this preparation is in charge.
   void KeepWorldInView(const CancelSource& entry);
   void ReleaseWorldFromView(const CancelSource& entry);
   bool WorldRegionReuseVisible() const;

@@ -19,8 +19,8 @@ void CloseGamePrompt::UpdateCloseGameBackButton() {
 
 void CloseGamePrompt::SetOpen(bool open) {
   if (std::exchange(ui.closeGamePrompt, open) == open) return;
-  document.root->ToggleClass("asking-to-close",
-                             open);  // the notice lies above all layers, and would cover the question
+  // The sign-in notice lies above all layers, and would cover the question.
+  document.root->ToggleClass("asking-to-close", open);
   ui.toolkitDirty = true;
 }
 

@@ -9,10 +9,10 @@ class CloseGamePrompt {
  public:
   CloseGamePrompt(Engine& engine, const ClientState& client, UiState& ui, InterfaceDocument& document, GameExit& exit);
 
-  // Once in each pass of the interface.
+  // Call once in each pass of the interface.
   void UpdateCloseGameBackButton();
   void ShowCloseGamePrompt();
-  // Not in the frame that opened it: one press does not do both.
+  // Does nothing in the frame that opened the prompt: one press must not open and close it.
   void DismissCloseGamePrompt();
   void BuildCloseGamePrompt(const Ref<Element>& layer);
 
@@ -25,7 +25,7 @@ class CloseGamePrompt {
   InterfaceDocument& document;
   GameExit& exit;
   int closeGamePromptFrame = -1;
-  int backFrame = -1;  // the last in which nothing on the screen took the key
+  int backFrame = -1;  // last frame in which no element used the Back key
   Subscription backs;
 };
 

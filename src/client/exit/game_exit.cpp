@@ -42,7 +42,7 @@ void GameExit::BuildExitButton() {
   ToolkitUI::Ignored(ToolkitUI::Text(button, L::T("Выход"), "hud-toolbar-caption"));
 }
 
-// The character stands still behind the window, unless he hunts by himself.
+// The character stops while the window is open, unless it hunts automatically.
 void GameExit::OpenExitWindow() {
   ui.open.exitWindow = ui.toolkitDirty = true;
   exitNotice.clear();
@@ -105,7 +105,7 @@ Task<> GameExit::LeaveGame(bool quit) {
   try {
     if (!co_await owner->ReturnToCharacters()) notice = L::T("Завершите бой или текущее действие и повторите.");
   } catch (const CancelledError&) {
-    // The session has ended, and says why itself.
+    // The session has ended, and reports the reason itself.
   } catch (const std::exception& error) {
     notice = FailureText(error);
   }
@@ -113,7 +113,7 @@ Task<> GameExit::LeaveGame(bool quit) {
   exitNotice = notice;
   exitPending = false;
   ui.toolkitDirty = true;
-  // Without an answer there is nothing left to wait for either: the session has ended.
+  // The session may also have ended without an answer: then there is nothing left to wait for.
   if (quit && owner->Stage() != SessionStage::InWorld) QuitGameApplication();
 }
 

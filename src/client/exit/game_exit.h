@@ -17,18 +17,18 @@ class GameExit final : public MainTasks {
   ~GameExit() { StopTasks(); }
 
   SessionReport report;
-  // Ends a visit to the sandbox, whose servers need not be asked. False when this is none. May be empty.
+  // Ends a visit to the sandbox, whose servers need not be asked. Returns false if this is no such visit. May be empty.
   std::function<bool()> leaveSandbox;
-  Event<> Opening;  // of the window: whatever would set the character going again ends now
+  Event<> Opening;  // the exit window opens: stop anything that would make the character move again
 
-  // Into the toolbar of the HUD, if it has one.
+  // Adds the exit button to the toolbar of the HUD, if there is one.
   void BuildExitButton();
   void OpenExitWindow();
   bool ExitWindowWanted() const { return ui.open.exitWindow && client.InWorld(); }
   void BuildExitWindow(const Ref<Element>& layer);
-  // Asks the server to release the character; then the lobby follows, or the end of the program.
+  // Asks the server to release the character, then returns to the lobby or ends the program.
   Task<> LeaveGame(bool quit);
-  // The world is gone, and the window and the report with it.
+  // Closes the window and clears the report, after the world is gone.
   void ResetExitReport();
 
   void QuitGameApplication();

@@ -40,7 +40,7 @@ void SessionReport::ObserveExitReport(ByteSpan packet) {
   }
 }
 
-// Lists say what the character has; only an update says what he has just got.
+// A list tells what the character has; only an update means that something was gained.
 void SessionReport::ObserveItems(int packetKey) {
   const InventorySkillsState& inventory = client.stores.inventorySkills;
   if (inventory.SnapshotPending() || (!tally.items && packetKey != InventoryOpcode::ItemList)) return;

@@ -7,18 +7,18 @@
 
 namespace orvessa {
 
-// What the character has gained since he entered the world. Spending never lowers a counter.
+// The character's gains since entering the world. Spending never lowers a counter.
 class SessionReport {
  public:
   explicit SessionReport(const ClientState& client) : client(client) {}
 
-  // The own character is known now: the clock starts, and experience counts from here.
+  // Starts the clock and the count of experience. Call when the player's own character is known.
   void Begin();
-  // Every world packet, after the stores have applied it.
+  // Call for every world packet, after the stores have applied it.
   void ObserveExitReport(ByteSpan packet);
-  // Counts from now on.
+  // Restarts all counters and the clock.
   void ClearExitCounters();
-  // For the next character.
+  // Forgets everything, for the next character.
   void Reset() { tally = {}; }
 
   std::int64_t Experience() const { return tally.experience; }
@@ -30,7 +30,7 @@ class SessionReport {
   struct Tally {
     std::optional<double> start;
     std::int64_t experience = 0, ostra = 0, trophies = 0;
-    // What was seen last. Each is none until the server has first said it, which is no gain.
+    // Last known values. Each is unset until the server first reports it, which does not count as a gain.
     std::optional<std::int64_t> lastExperience, lastOstra;
     Snapshot<ItemMap> items;
   };

@@ -14,7 +14,7 @@
 namespace orvessa {
 namespace {
 
-// With no more than this, only the bodies of the chosen race are loaded ahead.
+// With this much memory or less, only the bodies of the chosen race are loaded ahead.
 constexpr int LittleMemoryMb = 3072;
 
 std::string_view BodyOf(int race, int sex, int classId) {
@@ -48,7 +48,7 @@ const CharacterSlot* CharacterLobbyPanel::Chosen(const CharacterLobby& lobby) co
   return client.selected >= 0 && client.selected < std::ssize(slots) ? &slots[client.selected] : nullptr;
 }
 
-// The portrait is no part of it: the views follow that by themselves, and a rebuild for it would only get in the way.
+// The portrait is not part of the key: the views follow it by themselves, and a rebuild would only disturb.
 std::int64_t CharacterLobbyPanel::ToolkitKey() {
   if (!Showing()) return 0;
   const Snapshot<CharacterSelectionPrompt> prompt = client.session->SelectionPrompt();
@@ -90,7 +90,7 @@ void CharacterLobbyPanel::Observe() {
   }
   preview.SetVisible(creating || chosen);
   if (!creating && !chosen) {
-    warmedFor.reset();  // hiding has emptied the queues
+    warmedFor.reset();  // hiding the portrait has emptied its queues
     return;
   }
   preview.SetCovered(view == View::Delete || observedPrompt);
@@ -101,7 +101,7 @@ void CharacterLobbyPanel::Observe() {
                : WarmedLook{BodyOf(chosen->race, chosen->sex, chosen->classId), CharacterLook::Of(chosen)};
   preview.Show(wanted.body, creating ? nullptr : chosen->equipment.get(), wanted.look);
 
-  if (preview.Model().empty()) return;  // what is to be seen comes first
+  if (preview.Model().empty()) return;  // the visible body is loaded first
   WarmBodies(*lobby);
   if (creating && std::exchange(warmedLook, wanted) != wanted)
     preview.PrewarmLooks(wanted.body, choices.sex, wanted.look);
@@ -139,7 +139,8 @@ const CharacterSlot* CharacterLobbyPanel::CurrentRow(const CharacterLobby& lobby
   return character && character->objectId == row.objectId ? character : nullptr;
 }
 
-// The list goes with its index: the event that brings it may still be on its way, and would choose by the old one.
+// Takes over the list together with the index: the event with the new list may not have been handled yet, and the index
+// would then refer to the old one.
 void CharacterLobbyPanel::Select(const CharacterLobby& lobby, const CharacterSlot& character) {
   client.characters = lobby.Slots();
   client.selected = int(&character - lobby.Slots()->data());
@@ -180,14 +181,14 @@ Task<> CharacterLobbyPanel::EnterRow(Row row) {
 
 // ---- The forms
 
-// False: it has failed, and the notice says why.
+// Returns false if the action has failed; the notice then says why.
 Task<bool> CharacterLobbyPanel::Attempt(std::function<Task<>()> action) {
   try {
     if (!client.session) co_return false;
     co_await action();
     co_return true;
   } catch (const CancelledError&) {
-    // Whoever cancelled it has said why.
+    // The reason was reported where the action was cancelled.
   } catch (const std::exception& error) {
     notice = FailureText(error);
   }
@@ -195,7 +196,7 @@ Task<bool> CharacterLobbyPanel::Attempt(std::function<Task<>()> action) {
 }
 
 void CharacterLobbyPanel::Open(View next) {
-  // What the server said about one view would be a riddle in the next.
+  // A server's message about one view would be confusing in the next.
   if (std::exchange(view, next) != next) client.message.clear();
   notice.clear();
   tap.reset();
@@ -245,7 +246,7 @@ Task<> CharacterLobbyPanel::Create() {
       *lobby->Slots(), [&](const CharacterSlot& character) { return EqualsNoCase(character.name, wanted); });
   if (made == lobby->Slots()->end()) co_return;
   Select(*lobby, *made);
-  name.clear();  // it is taken now
+  name.clear();  // the name is taken now
   Open(View::List);
   if (characterCreated) characterCreated(made->name);
 }
@@ -262,7 +263,7 @@ Task<> CharacterLobbyPanel::Delete() {
   const CharacterSlot* chosen = Chosen(*lobby);
   if (!chosen || chosen->name != confirmationName) co_return;
   if (!co_await Attempt([&] { return client.session->DeleteCharacter(chosen->slot); })) co_return;
-  // The client's message stays: it is where a refusal of the server stands.
+  // Keeps the client's message, which may be the server's refusal.
   view = View::List;
   notice.clear();
   confirmationName.clear();

@@ -13,16 +13,16 @@
 
 namespace orvessa {
 
-// What the player can do in the character lobby, and which of its views is open. The characters are the session's;
-// LobbyScreen and LobbyFallback draw from here and call back. What fails ends in Notice(), except BeginCreate.
+// State and actions of the character lobby, including which view is open. The characters belong to the session;
+// LobbyScreen and LobbyFallback draw from here and call back. Failures end up in Notice(), except those of BeginCreate.
 class CharacterLobbyPanel final : public MainTasks {
  public:
   static constexpr double DoubleTapSeconds = 0.4;
 
-  enum class View { List, Create, Delete };  // a selection prompt of the session goes before all of them
+  enum class View { List, Create, Delete };  // a selection prompt of the session takes precedence over all of them
   enum class TapInput { Mouse, Touch, Keyboard };
 
-  // A character as a view has shown it. Once the list has changed it leads nowhere.
+  // A character as shown by a view. Invalid as soon as the list has changed.
   struct Row {
     std::weak_ptr<GameSession> session;
     std::int64_t revision = 0;
@@ -33,53 +33,53 @@ class CharacterLobbyPanel final : public MainTasks {
                       DisconnectFunction disconnect);
   ~CharacterLobbyPanel() { StopTasks(); }
 
-  // Each may stay empty.
+  // Callbacks; each may be empty.
   std::function<Task<>(std::shared_ptr<GameSession>, std::int64_t revision, int objectId, int slot)> EnterCharacterRow;
   std::function<bool()> routing;  // a remembered character is being entered: the lobby is skipped
   std::function<void(const std::string& name)> characterCreated;
 
   // ---- For the controller
   bool Showing() const;
-  // Once a frame: the portrait follows the choice.
+  // Call once a frame: updates the portrait.
   void Observe();
-  // Changes when the views would be built differently.
+  // Changes whenever the views would be built differently.
   std::int64_t ToolkitKey();
-  // The session is gone. The choices for a new character stay.
+  // Call when the session is gone. The choices for a new character are kept.
   void Reset();
 
-  // ---- For the views, while it is showing
+  // ---- For the views, while the panel is showing
   View OpenView() const { return view; }
-  // Nothing is being waited for.
+  // True when no answer or loading is pending.
   bool Ready() const;
   bool PromptBusy() const { return promptBusy; }
   bool ContentReady() const;
   const std::optional<GameUpdateProgress>& ContentProgress() const;
-  // Why they are not coming, until the next attempt. Empty while they are.
+  // Why the game's files are not arriving, until the next attempt. Empty while they are.
   std::string ContentFailure() const;
   const std::string& Notice() const { return notice; }
   const CharacterSlot* Chosen(const CharacterLobby& lobby) const;
   Row RowOf(const CharacterLobby& lobby, const CharacterSlot& character) const;
 
   void Select(const CharacterLobby& lobby, const CharacterSlot& character);
-  // Selects; the second of two quick taps enters.
+  // Selects the character; the second of two quick taps enters the world.
   void TapCharacter(const Row& row, TapInput input);
   void ClearCharacterTap() { tap.reset(); }
   Task<> EnterRow(Row row);
 
   Task<> BeginCreate();
-  // What was said about a new character goes once the player changes it.
+  // Clears the messages about a new character once the player changes it.
   void ForgetAnswers();
   void NextChoice(CreationChoices::Choice choice);
   Task<> Create();
   void BeginDelete(std::string hint = {});
-  // Only when `confirmationName` is the name of the chosen character.
+  // Deletes only if `confirmationName` is the name of the chosen character.
   Task<> Delete();
   Task<> Restore();
-  // From a form to the list, and from there out of the lobby.
+  // Returns from a form to the list, and from the list to the sign-in screen.
   void Back();
 
   Task<> AnswerSelection(Snapshot<CharacterSelectionPrompt> prompt, const DialogueRow* row);
-  // Cancels a question, or dismisses a mere notice.
+  // Cancels a question, or dismisses a plain notice.
   void ClosePrompt(const Snapshot<CharacterSelectionPrompt>& prompt);
 
   std::string name, confirmationName;  // as typed

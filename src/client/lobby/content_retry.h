@@ -6,8 +6,8 @@ namespace orvessa {
 
 class AssetGallery;
 
-// Nobody can leave the lobby for the world without the game's files. While a start-up that has failed keeps them away,
-// it is tried again by itself, after longer and longer pauses.
+// Retries a failed start-up of the game's files by itself, after longer and longer pauses: without these files nobody
+// can leave the lobby for the world.
 class ContentRetry {
  public:
   static constexpr double PauseSeconds[] = {1, 2, 5, 10, 20, 30};
@@ -20,8 +20,8 @@ class ContentRetry {
  private:
   const ClientState& client;
   AssetGallery& host;
-  std::size_t failures = 0;  // since the player came into the lobby
-  double due = 0;            // 0: no pause runs
+  std::size_t failures = 0;  // since the player entered the lobby
+  double due = 0;            // time of the next attempt; 0: none is scheduled
 };
 
 }  // namespace orvessa

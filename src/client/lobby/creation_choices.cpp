@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-// The first follows the last, and one that is not among them.
+// Returns the value after this one; the first follows the last, and any value that is not in the list.
 int After(int value, const std::vector<int>& values) {
   const auto at = std::ranges::find(values, value);
   return at == values.end() || at + 1 == values.end() ? values.front() : at[1];

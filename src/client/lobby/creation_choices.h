@@ -17,11 +17,11 @@ struct CreationChoices {
                                   Choice::HairStyle, Choice::HairColor, Choice::Face};
 
   void Next(Choice choice, Templates templates);
-  // Its present value, translated.
+  // Returns the current value of a choice as translated text.
   std::string Caption(Choice choice) const;
-  // Null when the server offers no such race and class.
+  // Null if the server does not offer this race and class.
   const CharacterTemplate* Template(Templates templates) const;
-  // Moves to something that the server offers, in the same race if it can.
+  // Changes race and class to ones that the server offers, keeping the race if possible.
   void Settle(Templates templates);
 
   bool operator==(const CreationChoices&) const = default;

@@ -19,7 +19,7 @@ using Theme = MobileUITheme;
 using View = CharacterLobbyPanel::View;
 
 constexpr float Inset = 10, ControlHeight = 48, RowHeight = 56, RowPitch = 62, ChoicePitch = 56;
-constexpr float BarRoom = 20, RowRoom = 24;  // what content and rows leave free of a scrolling area's width
+constexpr float BarRoom = 20, RowRoom = 24;  // widths that the content and the rows of a scrolling area leave free
 constexpr float FormHeight = 460, PromptFontSize = 17;
 constexpr int LongestConfirmation = 64;
 
@@ -59,7 +59,7 @@ void LobbyFallback::Draw(float scale) {
   DrawLobby(*lobby, {safe.x + Inset, safe.y + Inset, safe.width - 2 * Inset, safe.height - 2 * Inset});
 }
 
-// One finger moves what was last drawn to scroll.
+// Scrolls the area drawn last when a single finger moves over it.
 void LobbyFallback::TouchScroll(float scale) {
   const std::span<const Touch> touches = engine.input.Touches();
   if (touches.empty() || touches[0].phase == TouchPhase::Began) dragged = 0;
@@ -70,7 +70,7 @@ void LobbyFallback::TouchScroll(float scale) {
   dragged += std::abs(touch.moved.y) / scale;
 }
 
-// It moves with a finger that scrolls, and so is still under it at the end.
+// The button moves with a finger that scrolls, and so is still under it at the end: a drag must not count as a press.
 bool LobbyFallback::ScrolledButton(Rect rect, std::string_view text, bool selected) const {
   return Theme::Button(rect, text, selected) && dragged <= LobbyGestures::TapSlack;
 }

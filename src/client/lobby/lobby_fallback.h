@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// The same lobby in the immediate-mode GUI, for when it must do without elements. A row only selects here, and a
-// deletion is confirmed by typing the character's name.
+// The lobby in the immediate-mode GUI, for when the one made of elements cannot be built. A tap on a row only selects,
+// and a deletion is confirmed by typing the character's name.
 class LobbyFallback {
  public:
   // `enter` goes into the world with the selected character.
@@ -17,11 +17,11 @@ class LobbyFallback {
 
   bool inUse = false;  // in place of LobbyScreen, which could not be built
 
-  // From OnGui, while the panel is showing. `scale` is pixels for a unit.
+  // Call from OnGui while the panel is showing. `scale` is pixels per unit.
   void Draw(float scale);
 
  private:
-  // The view for which the scroll offset holds.
+  // The view that the scroll offset belongs to.
   struct Page {
     bool operator==(const Page&) const = default;
 
@@ -51,8 +51,8 @@ class LobbyFallback {
 
   Page page;
   Vec2 scroll{0, 0};
-  Rect scrollPixels{};  // from the top left
-  float dragged = 0;    // how far the present touch has scrolled
+  Rect scrollPixels{};  // in pixels from the top left
+  float dragged = 0;    // how far the current touch has scrolled
 };
 
 }  // namespace orvessa

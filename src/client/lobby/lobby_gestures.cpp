@@ -12,7 +12,7 @@ using TapInput = CharacterLobbyPanel::TapInput;
 void LobbyGestures::BindRow(const Ref<Element>& button, const CharacterLobbyPanel::Row& row) {
   if (press && press->row.objectId == row.objectId) press->button = button;
   const auto down = [this, button, row](PointerDown& event) {
-    // A press whose row has left the screen for good has had no end.
+    // If the row of the previous press has left the screen, that press never ended, so it does not block this one.
     const bool held = press && press->button && press->button->HasPointer(press->pointer) && !Holds(event);
     if (event.button != 0 || held) return;
     press = Press{row, button, event.pointer, event.position, engine.frame.now};

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// Taps on the rows of the lobby and drags over its portrait. What is held is kept here and not in the elements, so a
-// gesture goes on when the screen is rebuilt under the finger.
+// Handles taps on the rows of the lobby and drags over its portrait. The state of a gesture is kept here and not in the
+// elements, so it continues when the screen is rebuilt under the finger.
 class LobbyGestures {
  public:
   static constexpr double LongestTapSeconds = 0.6;

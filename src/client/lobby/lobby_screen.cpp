@@ -20,7 +20,7 @@ using Choice = CreationChoices::Choice;
 using View = CharacterLobbyPanel::View;
 
 constexpr double EveryFrame = 0.001, PreviewNoticeSeconds = 0.3, CountdownSeconds = 1;
-// A status that has stood for so long is an answer, not a word of progress.
+// A status that stays for this long is an answer and not a progress message.
 constexpr double SettledSeconds = 0.2;
 
 constexpr const char* ChoiceNames[] = {"lobby-race",       "lobby-class",      "lobby-sex",
@@ -38,7 +38,8 @@ void DeleteCountdown(const Ref<Element>& parent, const Snapshot<CharacterLobby>&
   label->Every(CountdownSeconds, refresh);
 }
 
-// A soft patch under the feet, thrown a little to the left like the portrait's light: without it the figure floats.
+// Paints a soft shadow under the feet, slightly to the left to match the portrait's light: without it the figure
+// floats.
 void PaintGroundShadow(Painter& painter, Rect picture) {
   constexpr int Layers = 14;
   constexpr float Flatness = 0.17f, Kappa = 4.0f / 3;
@@ -76,12 +77,12 @@ ToolkitWindow LobbyScreen::Window(Parent layer, std::string_view title, std::str
   window.shell->AddClass("lobby-window");
   window.shell->AddClass(classes);
   window.cross->SetName("lobby-close");
-  SetSubject(window.shell, title);  // the cross of the list ends the session
+  SetSubject(window.shell, title);  // the list's cross ends the session, so each view is a subject of its own
   if (!panel.ContentReady()) window.PutBeforeCross(ContentLoadingIndicator(window.header));
   return window;
 }
 
-// A window that is not seen as one: the character stands in the harbour.
+// Builds a window without visible frame: the character stands in the harbour behind it.
 ToolkitWindow LobbyScreen::Stage(Parent layer, std::string_view title) {
   const ToolkitWindow window = Window(layer, title, "lobby-stage");
   window.shell->Parent()->AddClass("lobby-frame");
@@ -138,7 +139,7 @@ Ref<Element> LobbyScreen::Portrait(Parent body) {
     notice->Show(!preview.Message().empty());
   };
   refresh();
-  // Most bodies are there before the words could be read.
+  // Most bodies load faster than the notice could be read.
   if (preview.Loading() && preview.Texture()) notice->Show(false);
   notice->Every(PreviewNoticeSeconds, refresh, PreviewNoticeSeconds);
   return portrait;
@@ -152,7 +153,8 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
       Stage(layer, Concat(L::T("Персонажи · "), characters.size(), " / ", lobby->MaximumSlots()));
   window.footer->Remove();
   HeaderActions(window.header, lobby);
-  // Its cross ends the session. The key is left to whoever asks first whether to close the game.
+  // Back must not close this window, whose cross ends the session: it goes on to the prompt that asks whether to close
+  // the game.
   window.shell->On<Back>([](Back& event) {
     event.Stop();
     event.current->GetPanel()->Root()->Send<Back>();
@@ -168,8 +170,8 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   ActionZone(Portrait(window.body), lobby);
 }
 
-// On a low screen the chosen character, and what the server has answered, may lie below the edge of the list. Each is
-// brought into view once for a list that the server has sent, so that the player may scroll away again.
+// On a low screen the chosen character or the server's answer may lie below the edge of the list. Each is scrolled into
+// view once per list from the server, so that the player may scroll away again.
 void LobbyScreen::RevealNews(const Ref<ScrollView>& list, std::int64_t revision) {
   const Ref<Element> chosen = list->Find(".selected");
   list->Next([this, list, chosen, revision] {
@@ -189,7 +191,7 @@ void LobbyScreen::HeaderActions(Parent header, const Lobby& lobby) {
   const Ref<Element> create = toolkit.Request(
       header, L::T("Новый персонаж"), [this] { return panel.BeginCreate(); },
       {.name = "lobby-create", .classes = "lobby-create", .enabled = panel.Ready() && lobby->HasRoom()});
-  create->ToggleClass("primary", lobby->Slots()->empty());  // then it is the next step
+  create->ToggleClass("primary", lobby->Slots()->empty());  // with no characters yet, creating one is the next step
   create->MoveTo(1);
 
   const CharacterSlot* chosen = panel.Chosen(*lobby);

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The lobby as the player sees it. Between two builds, portrait and countdown follow by timers.
+// The lobby made of elements. Between two builds, timers update the portrait and the countdowns.
 class LobbyScreen {
  public:
   using Parent = ToolkitUI::Parent;
@@ -18,11 +18,11 @@ class LobbyScreen {
               CharacterPreview& preview)
       : client(client), toolkit(toolkit), panel(panel), preview(preview), gestures(engine, panel, preview) {}
 
-  // What others add below the list: help for a message that a bad network explains, and for missing content.
+  // Other features add these below the list: help for a message that a bad network explains, and for missing content.
   std::function<void(Parent list, const std::string& message)> BuildNetworkCard;
   std::function<void(Parent list, bool ready)> BuildContentRecovery;
 
-  // While the panel is showing.
+  // Call while the panel is showing.
   void Build(Parent layer);
 
  private:

@@ -11,16 +11,16 @@ namespace orvessa {
 
 class BackgroundStatusNotice;
 
-// The client's side of the notice that stands while the app is behind others: when it is shown, and the permission
-// that it needs. Each does nothing on a device without its service.
+// Decides when to show the status notification while another app is in front, and requests the permission for it. Does
+// nothing on a device without these services.
 class BackgroundNotice final : public MainTasks {
  public:
   BackgroundNotice(engine::Device& device, ClientState& client);
   ~BackgroundNotice();
 
-  // After the session has changed its background mode.
+  // Call after the session has changed its background mode.
   void UpdateBackgroundNotice(bool paused);
-  // In every frame. The player is asked once for each installation, when he first stands in the world.
+  // Call in every frame. The player is asked once per installation, on first entering the world.
   void RequestNotificationPermissionOnce();
 
  private:
@@ -28,7 +28,7 @@ class BackgroundNotice final : public MainTasks {
 
   engine::Device& device;
   ClientState& client;
-  std::unique_ptr<BackgroundStatusNotice> notice;  // from the first pause in the world
+  std::unique_ptr<BackgroundStatusNotice> notice;  // created at the first pause in the world
   bool permissionChecked = false;
 };
 

@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-// Neither the end of the connection nor the passing minutes wake the thread.
+// Polling interval: the thread is not woken by the end of the connection, nor by the passing minutes.
 constexpr double IdleSeconds = 5;
 
 }  // namespace
@@ -32,7 +32,7 @@ void BackgroundStatusNotice::Resume() {
   thread.Wake();
 }
 
-// Under the lock: the thread never holds the session, so the session never ends there.
+// Reads under the lock, so that the thread never owns the session and never destroys it.
 std::optional<BackgroundStatusNotice::Reading> BackgroundStatusNotice::Read() {
   const std::lock_guard lock(gate);
   if (!pausedSession) return std::nullopt;
@@ -45,7 +45,7 @@ void BackgroundStatusNotice::Run(Thread& self) {
     int pauseShown = 0;
     while (self.Sleep(poster.HoldsBack() ? BackgroundStatusPoster::SecondsBetweenPosts : IdleSeconds)) {
       const std::optional<Reading> reading = Read();
-      // The player may have been back between two readings.
+      // Between two readings the player may have returned and left again.
       if (!reading || std::exchange(pauseShown, reading->pause) != reading->pause) poster.Withdraw();
       if (reading) poster.Show(reading->status, reading->offline, reading->pausedAt, clock.Now());
     }

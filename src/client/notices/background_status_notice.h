@@ -10,14 +10,14 @@
 
 namespace orvessa {
 
-// Tells a player who has switched to another app how his character fares. No frame runs meanwhile, so a thread of its
-// own reads the session and talks to the service. It is called on the main thread.
+// Tells a player who has switched to another app how the character is doing. No frames run meanwhile, so a separate
+// thread reads the session and calls the service. Call from the main thread.
 class BackgroundStatusNotice {
  public:
   BackgroundStatusNotice(std::shared_ptr<engine::ConnectionNotice> service, Clock& clock);
 
   void Pause(std::shared_ptr<GameSession> session);
-  // Withdraws status and alert, as the notice's end does too.
+  // Withdraws status and alert, as the destructor does too.
   void Resume();
 
  private:
@@ -39,7 +39,7 @@ class BackgroundStatusNotice {
   double pausedAt = 0;
   int pauses = 0;
 
-  // In this order, so that they end before what they use.
+  // Declared in this order, so that both are destroyed before what they use.
   Thread thread;
   Subscription statusChanged;
 };

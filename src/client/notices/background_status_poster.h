@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// Words the own character's state for the notification, and decides when that is worth a post or an alert.
-// For one thread.
+// Composes the notification about the player's character, and decides when a change is worth a post or an alert. For
+// use by one thread.
 class BackgroundStatusPoster {
  public:
   static constexpr double SecondsBetweenPosts = 2;
@@ -27,7 +27,7 @@ class BackgroundStatusPoster {
 
   // A death, a revival and a lost connection are posted at once. The first reading raises no alert.
   void Show(const BackgroundCharacterStatus& status, bool offline, double pausedAt, double now);
-  // A change came too soon after the last post; the next Show that is late enough makes up for it.
+  // True when a change came too soon after the last post; the next Show that is late enough posts it.
   bool HoldsBack() const { return heldBack; }
   void Withdraw();
 

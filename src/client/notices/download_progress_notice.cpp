@@ -16,7 +16,7 @@ using engine::ConnectionNotice;
 constexpr int Whole = 1000;
 constexpr double LongestWaitForThread = 3;
 
-// A report does not shorten it; the end of the notice does, and then it gives false.
+// Sleeps for the whole time, even if reports wake the thread. Returns false at once when the notice ends.
 bool Pause(Thread& thread, double seconds) {
   const double end = Clock::System().Now() + seconds;
   for (double left = seconds; left > 0; left = end - Clock::System().Now())
@@ -39,7 +39,7 @@ class DownloadProgressNotice::Poster {
   void Retain() { service->Retain(Owner()); }
   void Release() { service->Release(Owner()); }
 
-  // True when the thread had seen all earlier reports, and so has to be woken.
+  // Returns true if the thread has seen all earlier reports, and so has to be woken.
   bool Store(Progress progress) {
     const std::lock_guard lock(gate);
     latest = std::move(progress);
@@ -64,7 +64,8 @@ class DownloadProgressNotice::Poster {
     return latest;
   }
 
-  // False when the service was not called. What it has refused still counts as changed.
+  // Returns false if nothing had changed, so the service was not called. A text that the service refused still counts
+  // as a change.
   bool PostIfChanged() {
     const auto [text, ready, total] = Take();
     std::string line = text, details;
@@ -85,7 +86,7 @@ class DownloadProgressNotice::Poster {
 
   const std::shared_ptr<ConnectionNotice> service;
   const std::string title;
-  std::string shownKey;  // the thread's own
+  std::string shownKey;  // used by the thread only
   BlockingQueue<bool> ended;
 
   std::mutex gate;
@@ -112,7 +113,7 @@ void DownloadProgressNotice::Report(std::string line, std::int64_t readyBytes, s
 void DownloadProgressNotice::Dispose() {
   if (thread) {
     thread->Stop();
-    // One that hangs in the service is left for a worker to wait for.
+    // If the thread hangs in the service, a worker waits for it instead.
     if (!poster->AwaitEnd(LongestWaitForThread)) PostToWorker([hanging = std::move(thread)] {});
     thread.reset();
   }

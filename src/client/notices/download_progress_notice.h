@@ -11,8 +11,8 @@
 
 namespace orvessa {
 
-// Keeps the app alive behind others for the length of one download, and shows how far that is in the service's
-// notification. Without the service, or when it refuses, reports go nowhere. Nothing here throws.
+// Keeps the app alive in the background for the duration of one download, and shows the progress in the service's
+// notification. Without the service, or if it refuses, reports are dropped. Nothing here throws.
 class DownloadProgressNotice {
  public:
   static constexpr double PauseSeconds = 2;  // between two changes of the notification
@@ -21,9 +21,10 @@ class DownloadProgressNotice {
                          double pauseSeconds = PauseSeconds);
   ~DownloadProgressNotice() { Dispose(); }
 
-  // From any thread and as often as one likes: it never waits for the service. A total below 1 is unknown.
+  // Can be called from any thread and at any rate: never waits for the service. A total below 1 means that it is
+  // unknown.
   void Report(std::string line, std::int64_t readyBytes, std::int64_t totalBytes);
-  // Takes the notification away and lets the service go. After the last report.
+  // Removes the notification and releases the service. Call after the last report.
   void Dispose();
 
   static std::string Size(std::int64_t bytes) { return SizeText(bytes); }

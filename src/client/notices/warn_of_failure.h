@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// A notice is a courtesy: when its service fails, the log hears of it and all else goes on.
+// Calls a notification service whose failure must not affect anything else: an exception is only logged.
 template <class F>
 void WarnOfFailure(std::string_view prefix, F&& call) {
   try {

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view NativeInputClass = "auth-native-input", ImeClass = "auth-ime";
 
-// With its label, and after the next layout.
+// Scrolls to the field and its label, after the next layout.
 void RevealField(const Ref<TextField>& field) {
   field->Next([field] {
     if (const Ref<ScrollView> view = field->Closest<ScrollView>()) view->Reveal(field->Parent());
@@ -75,7 +75,7 @@ std::optional<Vec3> AuthViewport::SwitchViewport(bool wanted) {
     if (std::exchange(active, wanted) != wanted) viewport->SetActive(wanted);
     return wanted ? viewport->Bounds() : std::nullopt;
   } catch (const std::exception&) {
-    return std::nullopt;  // the keyboard's own area has to do
+    return std::nullopt;  // the keyboard's own area is used instead
   }
 }
 
@@ -84,7 +84,7 @@ float AuthViewport::KeyboardHeight() const {
   try {
     return keyboard && keyboard->State() == KeyboardState::Open ? keyboard->Area().height : 0;
   } catch (const std::exception&) {
-    return 0;  // the pass reports a keyboard that fails
+    return 0;  // the interface pass reports a failing keyboard
   }
 }
 

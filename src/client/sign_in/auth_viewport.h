@@ -9,13 +9,13 @@
 
 namespace orvessa {
 
-// Keeps the field of the sign-in form that is being typed into above the keyboard on the screen. A device that has a
-// login viewport measures the keyboard; without one, or when that fails, the keyboard's own area counts.
+// Keeps the focused field of the sign-in form above the on-screen keyboard. A device with a login viewport measures the
+// keyboard; without one, or when that fails, the keyboard's own area is used.
 class AuthViewport {
  public:
   static constexpr double HoldSeconds = 0.45;
 
-  // The lift in pixels. The last three are what the login viewport has measured.
+  // Returns the lift in pixels. The last three arguments are measured by the login viewport.
   static float Bottom(float screenHeight, float safeBottom, float fallbackKeyboard, float renderHeight,
                       float visibleHeight, bool nativeIme);
   static void ConfigureAuthInput(const Ref<TextField>& field);
@@ -23,9 +23,9 @@ class AuthViewport {
   AuthViewport(Engine& engine, UiState& ui, InterfaceDocument& document) : engine(engine), ui(ui), document(document) {}
   ~AuthViewport() { SuspendAuthInput(); }
 
-  // Every frame, before the safe area is laid out.
+  // Call every frame, before the safe area is laid out.
   void UpdateAuthViewport();
-  // The form stays where it is while the focus goes from one field to the other.
+  // Keeps the form in place while the focus moves from one field to another.
   void HoldAuthLift() { holdUntil = engine.frame.now + HoldSeconds; }
   void SuspendAuthInput();
 
@@ -38,7 +38,7 @@ class AuthViewport {
   UiState& ui;
   InterfaceDocument& document;
 
-  bool active = false;  // what the device was told last
+  bool active = false;  // last state sent to the device
   float liftBottom = 0;
   double holdUntil = 0;
 };

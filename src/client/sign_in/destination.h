@@ -7,13 +7,13 @@
 
 namespace orvessa {
 
-// The login server of one sign-in and the way to it. A reconnection goes there again.
+// The login server of a sign-in and the way to reach it. A reconnection uses the same one.
 struct Destination {
   TransportOptions transport;
   std::string host;
   int port = 0;
 
-  // What ties a saved account to its server.
+  // Identifies the server that a saved account belongs to.
   std::string AccountEndpoint() const { return Concat(ToLower(Trim(host)), ':', port); }
 };
 

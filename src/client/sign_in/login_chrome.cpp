@@ -44,7 +44,7 @@ void LoginChrome::UpdateBackground(bool interfaceIsHidden) {
 }
 
 void LoginChrome::UpdateAuthNotice() {
-  if (signIn.AwaitsWorldList()) return;  // only the list tells whether the player is to choose
+  if (signIn.AwaitsWorldList()) return;  // whether the player has to choose is known only once the list is here
   const std::string_view text = Trim(client.message);
   const bool isNew = text != messageSeen;
   if (isNew) messageSeen = text;
@@ -55,7 +55,7 @@ void LoginChrome::UpdateAuthNotice() {
     contentFailureShown = false;
     return;
   }
-  // The same failure as before is news again after each attempt.
+  // A failure that repeats the previous text is announced again after each attempt.
   const SessionStage stage = client.Stage();
   const bool failed = refused || (workEnded && (stage == SessionStage::Disconnected || stage == SessionStage::Failed));
   if ((isNew || failed) && AuthNoticeText(text)) notice->Show(messageSeen);
@@ -63,7 +63,7 @@ void LoginChrome::UpdateAuthNotice() {
   AnnounceContentFailure();
 }
 
-// The lobby, the loading screen and the overlay of a reconnection speak for themselves.
+// The lobby, the loading screen and the reconnection overlay show their own messages.
 bool LoginChrome::TakesNotices() const {
   const SessionStage stage = client.Stage();
   return screen.IsWanted() && !client.reconnecting && !client.preparingWorld && stage != SessionStage::Entering &&

@@ -17,19 +17,19 @@ class SignIn;
 class SignInScreen;
 class ToolkitNotice;
 
-// What stands around the screens before the world and outlives their rebuilds: the landscape, the name with the
-// version, and the notice that carries the client's message.
+// The surroundings of the screens before the world, which survive their rebuilds: the landscape, the name with the
+// version, and the notice that shows the client's message.
 class LoginChrome {
  public:
   LoginChrome(Engine& engine, ClientState& client, InterfaceDocument& document, AssetGallery& host, SignIn& signIn,
               SignInScreen& screen);
   ~LoginChrome();
 
-  // Both in every frame. Behind a hidden interface the landscape neither comes nor moves.
+  // Call both in every frame. Behind a hidden interface the landscape is neither created nor moved.
   void UpdateAuthNotice();
   void UpdateBackground(bool interfaceIsHidden);
 
-  // Whether a message is worth a notice. What the screen shows anyway is not.
+  // Whether a message is worth a notice. False for what the screen shows anyway.
   bool AuthNoticeText(std::string_view text) const;
   const ToolkitNotice& Notice() const;
 

@@ -14,7 +14,7 @@
 namespace orvessa {
 namespace {
 
-// Asked on a worker, before each attempt.
+// Finds the route for an attempt. Called on a worker, before each one.
 Task<ReconnectRoute> ReconnectRouteFor(Destination destination, CancelToken token) {
   if (destination.transport.replacement) co_await ToMainThread();
   token.ThrowIfCancelled();
@@ -40,8 +40,8 @@ Reconnect::~Reconnect() {
 
 // ---- The memory
 
-// Only a phone moves between networks. A PC's connections live through a change of its default route, and need none to
-// a server on the same machine.
+// Only a phone moves between networks. On a PC, connections survive a change of the default route, and a server on the
+// same machine needs no network at all.
 void Reconnect::EnsureNetworkWatch() {
   const std::shared_ptr<NetworkWatch> network = device.network;
   if (networkWatch || !network || !device.facts.isPhone) return;
@@ -130,7 +130,7 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
   try {
     co_await prepareWorld(std::move(result.selected));
   } catch (const CancelledError&) {
-    // Whoever cancelled it has said why.
+    // The reason was reported where the preparation was cancelled.
   } catch (const std::exception& error) {
     if (client.session == result.session) client.message = FailureText(error);
   }
@@ -142,13 +142,13 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
     client.message = L::T("Соединение восстановлено");
     Mended.Raise();
   } else {
-    // Its last event, which would have said this, is never taken.
+    // The session's last event, which would report this, is never processed.
     if (client.Stage() == SessionStage::Failed) client.message = result.session->LastFailure();
     GiveUp(result.session);
   }
 }
 
-// The loaded world stays; all that the old session told about it goes.
+// Replaces the failed session. The loaded world is kept; everything that the old session reported about it is dropped.
 void Reconnect::Adopt(GameSession& failed, const ReconnectResult& result) {
   disconnect({.session = true, .world = true});
   failed.Dispose();
@@ -172,7 +172,7 @@ void Reconnect::GiveUp(const std::shared_ptr<GameSession>& ended) {
 // ---- The overlay
 
 std::string Reconnect::Title() const {
-  // A preparation may also be one that the lost session had begun.
+  // A running preparation proves nothing: the lost session may have begun it.
   if (reconnector && reconnector->State() == ReconnectState::Online)
     return L::T("Соединение восстановлено. Загрузка мира…");
   const std::optional<std::string> notice = reconnector ? reconnector->Notice() : std::nullopt;
@@ -191,7 +191,7 @@ void Reconnect::BuildReconnectOverlay(const Ref<Element>& layer) {
     disconnect({});
     client.message = L::T("Переподключение отменено");
   };
-  // It comes unasked, and often under a finger that meant something else.
+  // The overlay appears unasked, often under a finger that was aiming at something else.
   MakeWeighty(toolkit.Button(card, L::T("Выйти на экран входа"), leave, {.name = "reconnect-cancel"}));
 }
 

@@ -20,38 +20,39 @@ class SessionReconnector;
 class ToolkitUI;
 struct ReconnectResult;
 
-// Brings the player back when the connection fails in the world. The attempts are the SessionReconnector's, and so is
-// the only copy of the password; here it is decided when they run, and the new session is put in place of the old one.
+// Brings the player back when the connection fails in the world. SessionReconnector makes the attempts and holds the
+// only copy of the password; this class decides when they run, and replaces the old session with the new one.
 class Reconnect final : public MainTasks {
  public:
   // After a longer time in the background the password is forgotten.
   static constexpr double LongestPauseSeconds = 1800;
 
-  // Takes the server's confirmation of the character, and ends when the world is entered or is not going to be.
+  // Takes the server's confirmation of the character; completes when the world is entered, or the entry has failed.
   using PrepareWorldFunction = std::function<Task<>(Bytes selected)>;
 
   Reconnect(Device& device, ClientState& client, UiState& ui, ToolkitUI& toolkit, DisconnectFunction disconnect,
             PrepareWorldFunction prepareWorld);
   ~Reconnect();
 
-  // The client's session has taken the place of this one. May be empty.
+  // Called after the client's session has replaced `failed`. May be empty.
   std::function<void(const GameSession& failed)> replaced;
-  Event<> Lost;    // a recovery begins, and all is still as the lost session left it
+  Event<> Lost;    // a recovery begins, and everything is still as the lost session left it
   Event<> Mended;  // the player is in the world again
 
-  // For each sign-in, just before its login.
+  // Call for each sign-in, just before its login.
   void RememberReconnectCredentials(GameSession& owner, Destination destination, std::string user, Secret password);
-  // Before each entry into the world: from then on a failure is mended, and brings back the character in the stores.
+  // Call before each entry into the world: from then on a lost connection is restored, with the character in the
+  // stores.
   void BindReconnect();
-  // Forgets the credentials, and stops a recovery.
+  // Forgets the credentials, and stops a running recovery.
   void WipeReconnect();
-  // None while no credentials are remembered.
+  // Null while no credentials are remembered.
   const SessionReconnector* Reconnector() const { return reconnector.get(); }
 
   // ---- For the controller
   void ObserveReconnect();
   void ReconnectPause(bool paused);
-  // For the client's session, which has ended. False: it stays ended.
+  // Call when the client's session has ended. Returns false if it is not going to be restored.
   bool TryBeginReconnect();
 
   // ---- For the interface
@@ -72,7 +73,7 @@ class Reconnect final : public MainTasks {
   const DisconnectFunction disconnect;
   const PrepareWorldFunction prepareWorld;
 
-  std::shared_ptr<SessionReconnector> reconnector;  // of the current sign-in; a recovery is known by it
+  std::shared_ptr<SessionReconnector> reconnector;  // belongs to the current sign-in, and so identifies a recovery
   std::shared_ptr<DeviceNetworkWatch> networkWatch;
   std::optional<double> pausedAt;
   std::string titleShown;

@@ -12,7 +12,7 @@ namespace orvessa {
 // An account that a server has once accepted on this device. Its password stays in the vault.
 struct SavedAccount {
   std::string id;
-  std::string endpoint;  // "host:port" of its login server
+  std::string endpoint;  // "host:port" of the login server
   std::string login;
   std::vector<SavedCharacter> characters;
 };

@@ -11,26 +11,26 @@ namespace orvessa {
 
 class GameSession;
 
-// Says which attempt to sign in is the current one, and which saved character it is on its way to. Whatever an attempt
-// does after a wait, it first asks here whether its generation still counts.
+// Tracks the current sign-in attempt, and the saved character that it leads to. After each wait, an attempt first
+// checks here whether its generation is still current.
 class SavedAccountRoute {
  public:
   using Session = std::shared_ptr<GameSession>;
 
-  // Gives the new attempt's generation.
+  // Returns the generation of the new attempt.
   std::int64_t Begin(std::optional<SavedCharacter> character);
   bool Bind(std::int64_t expected, const Session& session);
   bool Pending(std::int64_t expected) const { return expected == generation; }
   bool Current(std::int64_t expected, const Session& session) const { return Pending(expected) && IsOwner(session); }
-  // True once for each attempt: now its account may be saved.
+  // Returns true once per attempt: when its account may be saved.
   bool Confirm(std::int64_t expected, const Session& session, bool freshCharacterList, int world);
   void Cancel();
 
   const std::optional<SavedCharacter>& Target() const { return target; }
   bool HasTarget(const Session& session) const { return target && !consumed && IsOwner(session); }
-  // The target in a list from the server, if it still stands in its slot. None otherwise.
+  // Returns the target from a list sent by the server, if it is still in its slot; null otherwise.
   const SavedCharacter* Match(const Session& session, int world, std::span<const SavedCharacter> fresh) const;
-  // True once, for the target.
+  // Returns true once, for the target.
   bool Consume(const Session& session, int world, int objectId, int slot);
   void ClearTarget();
 

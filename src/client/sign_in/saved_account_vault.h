@@ -12,22 +12,22 @@
 
 namespace orvessa {
 
-// The device's vault, whose calls block, as tasks. They reach it one at a time, on a worker, and in the order in which
-// they were made. Whatever fails in there becomes one InvalidOperationError with a text for the player: the device's
-// own words might quote a password. Made with make_shared.
+// Asynchronous access to the device's vault, whose calls block. They run on a worker, one at a time, in the order in
+// which they were made. Every failure becomes an InvalidOperationError with a text for the player, since the device's
+// own message might quote a password. Create with make_shared.
 class SavedAccountVault final : public WorkerTasks {
  public:
   explicit SavedAccountVault(std::shared_ptr<AccountVault> device) : device(std::move(device)) {}
 
   Task<SavedAccountSnapshot> Read();
-  // Empty unless the account belongs to that endpoint.
+  // Returns an empty secret unless the account belongs to that endpoint.
   Task<Secret> Password(std::string id, std::string endpoint);
-  // Gives the account's id.
+  // Returns the account's id.
   Task<std::string> SaveVerified(std::string endpoint, std::string user, Secret secret);
   Task<> Characters(std::string id, int world, std::vector<SavedCharacter> characters);
   Task<> Delete(std::string id);
   Task<> Reset();
-  // Waits for the call that is in the vault. All later ones fail.
+  // Waits for the call that is running. All later calls fail.
   void Dispose();
 
  private:

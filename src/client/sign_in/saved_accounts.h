@@ -23,8 +23,8 @@ struct AccountCredentials {
   Secret secret;
 };
 
-// The accounts that this device remembers, and all that reads or changes them. Except for Password no task fails:
-// what goes wrong ends in `memoryNotice`, and never touches the sign-in.
+// The accounts saved on this device, with all operations on them. Only the task of Password can fail: any other failure
+// ends up in `memoryNotice`, and never affects the sign-in.
 class SavedAccounts final : public MainTasks {
  public:
   SavedAccounts(engine::Device& device, ClientState& client, UiState& ui) : device(device), client(client), ui(ui) {}
@@ -36,13 +36,13 @@ class SavedAccounts final : public MainTasks {
   const SavedAccountSnapshot& Saved() const { return saved; }
   bool MemoryLoading() const { return memoryLoading; }
   bool MemorySaving() const { return memorySaving; }
-  // Neither the vault nor a sign-in is at work, so either may start.
+  // True when neither the vault nor a sign-in is busy, so either may start.
   bool IsIdle() const { return !memoryLoading && !memorySaving && !client.busy; }
 
   Task<> ReloadSavedAccounts();
   // Fails with a text for the player.
   Task<Secret> Password(const SavedAccount& account);
-  // `stored` hears the account's id as soon as it has one.
+  // `stored` is called with the account's id as soon as there is one.
   Task<> RememberConfirmedAccount(AccountCredentials credentials, int world, std::vector<SavedCharacter> fresh,
                                   std::function<void(std::string)> stored);
   Task<> RefreshRememberedCharacters(std::weak_ptr<GameSession> owner, std::string id, int world,
@@ -50,9 +50,9 @@ class SavedAccounts final : public MainTasks {
   Task<> DeleteSavedAccount(std::string id);
   Task<> ResetSavedAccounts();
 
-  // ---- What the tab of the accounts shows beside them
+  // ---- What the accounts' tab shows besides the accounts
   std::string memoryNotice;
-  std::optional<std::string> memoryDeleteId;  // the account about which it asks
+  std::optional<std::string> memoryDeleteId;  // account whose deletion has to be confirmed
   bool memoryResetConfirm = false;
   void CloseQuestions();
 

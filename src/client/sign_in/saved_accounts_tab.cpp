@@ -21,7 +21,7 @@ std::string Trouble(const SavedAccountSnapshot& saved) {
       "Защищённая память повреждена или недоступна. Автоматический вход отключён. Очисти память и войди заново.");
 }
 
-// Lives for one build: its callbacks hold the features, never the builder.
+// Exists only during one build: its callbacks capture the features, never the builder.
 struct TabBuilder {
   ToolkitUI& toolkit;
   SavedAccounts& accounts;

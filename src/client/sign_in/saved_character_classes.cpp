@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-// The beginning of a row, with the separator behind each field.
+// Returns the beginning of a row: the fields, each followed by the separator.
 template <class... F>
 std::string Prefix(const F&... fields) {
   return (Concat(fields, SavedCharacterClasses::FieldSeparator) + ...);

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The classes of saved characters, which a vault need not keep. They lie in one preference, as rows of
+// The classes of saved characters, which a vault need not store. They are kept in one preference, as rows of
 // "account|world|object id|class id". Main thread.
 class SavedCharacterClasses {
  public:
@@ -18,13 +18,13 @@ class SavedCharacterClasses {
   static constexpr std::size_t MaximumRows = 1120;
 
   static std::vector<std::string> Rows();
-  // Beyond MaximumRows the oldest, at the front, are dropped.
+  // If there are more than MaximumRows, drops the oldest, which come first.
   static void Save(std::vector<std::string> rows);
-  // Replaces those of one world of the account.
+  // Replaces the rows of one world of the account.
   static void Remember(std::string_view account, int world, std::span<const SavedCharacter> fresh);
   static void Forget(std::string_view account);
   static void Clear();
-  // Gives every character its class, or -1.
+  // Sets the class of every character, or -1 if it is unknown.
   static void Apply(SavedAccountSnapshot& snapshot);
 };
 

@@ -89,7 +89,7 @@ std::int64_t SignIn::BeginAttempt(const Request& request) {
   return savedRoute.Begin(request.target);
 }
 
-// An attempt that a disconnect has overtaken ends quietly, and leaves `busy` and `message` to whoever disconnected.
+// An attempt that was overtaken by a disconnect ends quietly, and leaves `busy` and `message` to the cause of that.
 Task<> SignIn::Attempt(Request request) {
   const std::int64_t generation = BeginAttempt(request);
   const Destination& to = request.destination;
@@ -261,7 +261,7 @@ Task<> SignIn::EnterRememberedCharacter(std::shared_ptr<GameSession> owner, std:
   try {
     co_await enterLobbyCharacter(owner, revision, objectId, slot);
   } catch (const CancelledError&) {
-    // Whoever cancelled it has said why.
+    // The reason was reported where the entry was cancelled.
   } catch (const std::exception& error) {
     if (client.session == owner) Refuse(FailureText(error));
   }

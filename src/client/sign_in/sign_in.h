@@ -17,33 +17,33 @@ namespace orvessa {
 
 class Reconnect;
 
-// Turns typed or saved credentials into a session, and leads it to the lobby or on to a saved character.
-// No task of it fails: what goes wrong ends as a text in the client's `message`.
+// Turns typed or saved credentials into a session, and leads it to the lobby or directly to a saved character. None of
+// its tasks fails: errors end up as a text in the client's `message`.
 class SignIn final : public MainTasks {
  public:
   static constexpr int LongestLogin = 64, LongestPassword = 16;
-  // Printable ASCII without blanks, and not empty.
+  // True for printable ASCII without blanks that is not empty.
   static bool CredentialFieldValid(std::string_view value, int maximum);
 
   SignIn(ClientState& client, UiState& ui, DisconnectFunction disconnect, SavedAccounts& accounts,
          Reconnect& reconnect);
   ~SignIn();
 
-  // Is offered each typed sign-in first. True: it has taken it.
+  // Called first for each typed sign-in. Returns true if it has handled the sign-in.
   std::function<bool()> trySandboxSignIn = [] { return false; };
   std::function<bool()> updateBlocks = [] { return false; };
-  // The next session's ids of worlds, clans and crests have nothing to do with those before.
+  // Called when the server changes: ids of worlds, clans and crests then have a new meaning.
   std::function<void()> loginServerChanged = [] {};
   std::function<Task<>(std::shared_ptr<GameSession>, std::int64_t revision, int objectId, int slot)>
       enterLobbyCharacter;
 
-  // With what was typed. These three do nothing while the client or the vault is at work.
+  // Signs in with the typed credentials. These three do nothing while the client or the vault is busy.
   Task<> SignInWithMemory() { return BeginAccountSignIn(std::nullopt, std::nullopt); }
   Task<> BeginAccountSignIn(std::optional<SavedAccount> remembered, std::optional<SavedCharacter> target);
-  // Past the typed host, which stays as it is. The account is never saved.
+  // Ignores the typed host and leaves it as it is. The account is never saved.
   Task<> SignInAsGuest(Destination destination, std::string user, Secret password);
   Task<> SelectAccountWorld(GameServerEntry server);
-  // Back to the form.
+  // Returns to the form.
   void SignOut();
   void CancelSavedAccountAttempt();
 
@@ -52,16 +52,16 @@ class SignIn final : public MainTasks {
   void AnswerStage();
 
   // ---- For the screen
-  // The session is on its way to a saved character, so neither list is the player's business.
+  // True while the session is being led to a saved character, so that the player sees neither list.
   bool SavedCharacterRouting() const;
-  // The list holds one world and that is up: it is chosen without asking.
+  // True when the list holds a single world that is up: it is chosen without asking.
   bool HasOnlyWorld() const { return client.servers->size() == 1 && client.servers->front().up; }
-  // The session has the list of worlds, but its event is still on the way.
+  // True when the session has the list of worlds, but its event has not been handled yet.
   bool AwaitsWorldList() const { return client.Stage() == SessionStage::Servers && listed != SessionStage::Servers; }
-  // Grows whenever a failure is put into `message`, also when it is the same as before.
+  // Increases whenever a failure is put into `message`, even if the text is the same as before.
   std::int64_t Refusals() const { return refusals; }
   bool HasPendingCredentials() const { return pending.has_value(); }
-  // Of the last session. Empty before the first.
+  // Login host of the last session. Empty before the first one.
   std::string_view LoginHost() const { return std::string_view(loginServer).substr(0, loginServer.rfind(':')); }
 
  private:
@@ -73,7 +73,7 @@ class SignIn final : public MainTasks {
     std::optional<SavedCharacter> target;
     bool mayBeSaved = true;
   };
-  // They wait for the first list of characters, which proves them right.
+  // Typed credentials that wait for the first list of characters, which proves them right.
   struct PendingCredentials {
     std::int64_t generation = 0;
     AccountCredentials credentials;
@@ -102,11 +102,11 @@ class SignIn final : public MainTasks {
   std::optional<PendingCredentials> pending;
   std::optional<std::string> authenticatedAccountId, savedAccountFallbackNotice;
   AuthTab authAttemptTab = AuthTab::Login;
-  // The stage whose list has last arrived. A session's stage runs ahead of its events.
+  // Stage whose list was received last. A session's stage is ahead of its events.
   SessionStage listed = SessionStage::Disconnected;
   std::weak_ptr<GameSession> autoSelectedSession;
   std::int64_t refusals = 0;
-  std::string loginServer;  // of the last session
+  std::string loginServer;  // endpoint of the last session
 };
 
 }  // namespace orvessa

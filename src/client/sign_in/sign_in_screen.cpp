@@ -33,7 +33,7 @@ void BuildWaiting(Parent form, std::string_view text) {
 Ref<TextField> CredentialField(Parent row, std::string_view name, std::string_view label, std::string& value,
                                bool masked, int maxLength) {
   const auto changed = [&value](const std::string& now) {
-    Wipe(value);  // a shorter or a moved text would leave the old one behind
+    Wipe(value);  // assigning a shorter text, or moving one in, would leave the old text in memory
     value = now;
   };
   const Ref<TextField> field = ToolkitUI::Field(
@@ -96,7 +96,7 @@ void SignInScreen::BuildWorlds(Parent form) {
                      .classes = "primary auth-world",
                      .enabled = server.up && !client.busy});
   }
-  // The only way on when no world is up.
+  // When no world is up, this is the only way to leave the view.
   const auto leave = [this] { signIn.SignOut(); };
   toolkit.Button(form, L::T("Выход"), leave,
                  {.name = "auth-worlds-leave", .classes = "auth-worlds-leave", .enabled = !client.busy});
@@ -162,7 +162,7 @@ void SignInScreen::BuildPasswordEye(const Ref<TextField>& password) {
     eye->tooltip = passwordVisible ? L::T("Скрыть пароль") : L::T("Показать пароль");
   };
   show();
-  // No rebuild: the field keeps its caret and its selection.
+  // Changes the field without a rebuild, so that it keeps its caret and its selection.
   eye->On<Click>([this, password, show] {
     passwordVisible = !passwordVisible;
     TextFieldOptions options = password->Options();

@@ -15,8 +15,8 @@ class SavedAccounts;
 class SignIn;
 class ToolkitUI;
 
-// What the player sees outside the world and the lobby: one window, which holds one view at a time. It is built anew
-// at every rebuild, so all that was typed lives in the client's state.
+// The screen shown outside the world and the lobby: one window with one view at a time. It is rebuilt completely each
+// time, so everything typed is kept in the client's state.
 class SignInScreen {
  public:
   enum class View { WorldFailure, WorldPackDownload, SavedRoute, Entering, Worlds, Update, Form };
@@ -25,12 +25,12 @@ class SignInScreen {
   SignInScreen(ClientState& client, ToolkitUI& toolkit, SignIn& signIn, SavedAccounts& accounts, AuthViewport& viewport)
       : client(client), toolkit(toolkit), signIn(signIn), accounts(accounts), viewport(viewport) {}
 
-  // ---- The views of other features. Each fills the window's scroll view; any may be empty.
+  // ---- Views of other features. Each fills the window's scroll view; any may be empty.
   std::function<void(Parent form)> buildWorldFailure, buildWorldPackDownload;
   std::function<void(Parent window, Parent form)> buildUpdate;
   std::function<void(Parent form, Parent layer)> buildEnteringProgress;
-  std::function<bool()> worldPackDownloadRuns, updateOffered;  // asked in every frame
-  // Below the form, and below every view in which the player can act.
+  std::function<bool()> worldPackDownloadRuns, updateOffered;  // called in every frame
+  // Shown below the form, and below every view in which the player can act.
   std::function<void(Parent form)> buildGameContentBootstrap;
   std::function<void(Parent form, bool enabled)> buildWorldCatalogRecovery;
 
@@ -51,7 +51,7 @@ class SignInScreen {
   SavedAccounts& accounts;
   AuthViewport& viewport;
 
-  std::optional<AuthTab> authTab;  // none until the stored one is read
+  std::optional<AuthTab> authTab;  // unset until the stored tab has been read
   bool passwordVisible = false;
 };
 

@@ -44,7 +44,7 @@ std::string ApkDownloadProgress::ApkTimeLeft() const {
 std::string ApkDownloadProgress::Line() const {
   const std::string line = Concat(L::T("Скачивание "), BootstrapBytes(received), " / ", BootstrapBytes(total), " · ",
                                   Format(Culture::Current(), "{0:0}", Share() * 100), "%");
-  // When the line is too long, the time goes to the next one as a whole.
+  // If the line is too long, the remaining time wraps to the next one as a whole.
   const std::string left = Replace(ApkTimeLeft(), " ", "\u00a0");
   return left.empty() ? line : Concat(line, " · ", left);
 }

@@ -7,10 +7,10 @@
 
 namespace orvessa {
 
-// In bytes, kilobytes or megabytes, whichever is the largest that fits.
+// Formats a size in bytes, kilobytes or megabytes, whichever is the largest unit that fits.
 std::string BootstrapBytes(std::int64_t value);
 
-// How far the download of the package is, and how fast it goes.
+// Progress and speed of the package's download.
 class ApkDownloadProgress {
  public:
   ApkDownloadProgress() = default;
@@ -19,7 +19,7 @@ class ApkDownloadProgress {
   void SampleApkSpeed(std::int64_t receivedSoFar, double now);
 
   double Share() const;
-  // Empty while next to nothing arrives.
+  // Returns an empty text while almost nothing arrives.
   std::string ApkTimeLeft() const;
   std::string Line() const;
 

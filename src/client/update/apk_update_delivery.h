@@ -9,16 +9,16 @@
 
 namespace orvessa {
 
-// Fetches the manifest of the app's newest package, as a signed release. It lives for one check. Its constructor makes
-// folders, so it belongs on a worker.
+// Fetches the manifest of the app's newest package, as a signed release. Create one for each check. The constructor
+// creates folders, so call it on a worker.
 class ApkUpdateDelivery final : public WorkerTasks {
  public:
-  // Without a network it takes the system's own.
+  // Without `network` the system's own is used.
   ApkUpdateDelivery(const Uri& origin, const AssetReleaseKey& key, const FilePath& cacheRoot, const FilePath& stateRoot,
                     std::shared_ptr<HttpTransport> network = {});
   ~ApkUpdateDelivery() { downloader->Dispose(); }
 
-  // Signed with the key, no older than any that was seen before, and valid for this package.
+  // Returns a manifest that is signed with the key, not older than any seen before, and valid for this package.
   Task<ApkUpdateManifest> Fetch(std::string package, CancelToken token);
 
  private:

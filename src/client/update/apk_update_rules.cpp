@@ -21,7 +21,7 @@ bool Within(std::int64_t value, std::int64_t lowest, std::int64_t highest) {
   return value >= lowest && value <= highest;
 }
 
-// By the status numbers of the system's package installer.
+// Translates the status numbers of the system's package installer.
 std::string InstallerRefusal(std::string_view status) {
   if (status == "2") return L::T("Установка заблокирована системой или администратором устройства");
   if (status == "5")
@@ -63,7 +63,7 @@ std::optional<std::string> ApkUpdateRules::CheckArchive(const ApkUpdateManifest&
   if (package != manifest.package) return L::T("Скачанный пакет принадлежит другому приложению");
   if (ParseInteger<std::int64_t>(versionCode) != manifest.versionCode)
     return L::T("Версия скачанного пакета не совпадает с объявленной");
-  // The whole line: a package with a second signer is not the announced one.
+  // Compares the whole line: a package with an additional signer is not the announced one.
   if (signers != manifest.signerSha256) return L::T("Подпись скачанного пакета не совпадает с объявленной");
   if (std::ranges::count(Split(installedSigners, ','), signers) == 0)
     return L::T("Обновление подписано другим ключом. Установка поверх текущей версии невозможна");

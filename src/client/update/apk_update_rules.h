@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// What a signed release of the kind "apk" says about the newest package of the app.
+// Manifest of the app's newest package, from a signed release of the kind "apk".
 struct ApkUpdateManifest {
   std::int32_t schemaVersion = 0;
   std::string package, versionName;
@@ -17,7 +17,7 @@ struct ApkUpdateManifest {
   std::string sha256, signerSha256;
   std::string notes;
   std::int64_t versionCode = 0;
-  std::int64_t minVersionCode = 0;  // the lowest that may keep running without this update
+  std::int64_t minVersionCode = 0;  // the lowest version that may keep running without this update
   std::int64_t bytes = 0;
 };
 
@@ -45,14 +45,14 @@ struct ApkUpdateRules {
   static constexpr std::int64_t MaxApkBytes = 2147483648;
   static constexpr int MaxNotesLength = 2000;
 
-  // The name becomes part of an address and of a local path, so it can lead out of neither.
+  // The name becomes part of an address and of a local path, so it must not lead out of either.
   static bool ValidFileName(std::string_view name);
-  // DataError unless the manifest is well-formed and describes this app.
+  // Throws DataError unless the manifest is well-formed and describes this app.
   static void Validate(const ApkUpdateManifest& manifest, std::string_view package);
   static std::optional<ApkUpdateOffer> Decide(const ApkUpdateManifest& manifest, std::int64_t currentVersionCode);
 
-  // These take what the device's updater says, and give texts for the player.
-  // Nothing when the downloaded package is the announced one and can replace the installed one; else why not.
+  // These take the answers of the device's updater, and return texts for the player.
+  // CheckArchive returns nullopt if the downloaded package is the announced one and can replace the installed one.
   static std::optional<std::string> CheckArchive(const ApkUpdateManifest& manifest, std::string_view archive,
                                                  std::string_view installedSigners);
   static std::string DescribeDownloadError(std::string_view code);

@@ -14,7 +14,7 @@ namespace {
 constexpr double PollSeconds = 0.25, PermissionPollSeconds = 0.5;
 constexpr std::size_t KeyIdInFolderName = 16;
 
-// Each origin and each key counts its releases by itself.
+// Releases are numbered separately for each origin and each key.
 FilePath StateFolder(const FilePath& root, const ReleaseSource& source) {
   return GameContentCoordinator::StateDirectoryForOrigin(root / "ApkReleaseState", source.origin) /
          ("key-" + source.key.keyId.substr(0, KeyIdInFolderName));
@@ -79,7 +79,7 @@ Task<> AppUpdate::RunAttempt() {
   } catch (const CancelledError&) {
     throw;
   } catch (const std::exception& error) {
-    // Only what is thrown here is worded for the player.
+    // Only DataErrors, which are thrown here, have a text meant for the player.
     failure = IsExactly<DataError>(error) ? error.what() : L::T("Не удалось обновить игру");
     SetStage(ApkUpdateStage::Failed);
     ui.toolkitDirty = true;

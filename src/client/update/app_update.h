@@ -27,23 +27,24 @@ enum class ApkUpdateStage {
   Installed,
 };
 
-// Asks once a run whether the content server has a newer package of the app, and leads the device's updater through
-// download and installation. The updater holds the file to the size and hash of the signed manifest; only a file whose
-// package, version and signer were then found right is handed to an installer.
+// Checks once a run whether the content server has a newer package of the app, and guides the device's updater through
+// download and installation. The updater verifies the size and hash given in the signed manifest; a file is passed to
+// an installer only after its package, version and signer were verified, too.
 class AppUpdate final : public MainTasks {
  public:
   AppUpdate(Device& device, Clock& clock, UiState& ui, const AssetGallery& host)
       : device(device), clock(clock), ui(ui), host(host) {}
   ~AppUpdate();
 
-  // In every frame: checks as soon as the host knows where releases come from. Without an updater nothing is fetched.
+  // Call in every frame: starts the check as soon as the host knows where releases come from. Does nothing without an
+  // updater.
   void RequestApkUpdate();
   bool Checking() const { return !check.IsCompleted(); }
-  // Every offer stops the sign-in, required or not.
+  // Every offer blocks the sign-in, whether it is required or not.
   bool ApkUpdateBlocking() const { return offer.has_value(); }
 
   // ---- What the player can do
-  // From the download on; an attempt that still runs is ended.
+  // Starts with the download; ends an attempt that is still running.
   Task<> StartApkUpdate();
   void CancelDownload();
   void OpenInstallSettings();
@@ -62,7 +63,7 @@ class AppUpdate final : public MainTasks {
   Task<> CheckApkUpdate(ReleaseSource source);
   Task<ApkUpdateManifest> FetchManifest(ReleaseSource source);
   Task<> RunAttempt();
-  // False when the player has cancelled it.
+  // Returns false if the player has cancelled the download.
   Task<bool> DownloadApk(std::string path);
   void VerifyApk(const std::string& path);
   Task<> InstallApk(std::string path);

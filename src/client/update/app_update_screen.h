@@ -9,7 +9,7 @@ namespace orvessa {
 
 class AppUpdate;
 
-// Stands in the place of the sign-in form while an update is offered.
+// Replaces the sign-in form while an update is offered.
 class AppUpdateScreen {
  public:
   using Parent = const Ref<Element>&;

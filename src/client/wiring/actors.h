@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Tells the actors of the entries into a world, and gives their pass what stands above them.
+// Connects the actors to the entries into a world, and their pass to the features built on top of them.
 void WireActors(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -4,9 +4,10 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Makes the sounds, and lets them hear of the bank, the actors and the chat. After the windows have been added.
+// Creates the audio features, and connects them to the bank, the actors and the chat. Call after the windows have been
+// added.
 void WireAudio(ClientFeatures& features);
-// The button, and the sign above whoever speaks. After the HUD has been made.
+// Adds the voice button, and the sign above players who speak. Call after the HUD has been created.
 void WireVoiceButton(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -32,8 +32,9 @@ class SceneCombat final : public AutoUseCombat {
   CombatInteraction& combat;
 };
 
-// Nobody enters the world hunting or drinking by himself, and so a mended connection leaves him idle among the beasts.
-// He may look away: he is told, and told again after each further loss, until he has been in the lobby.
+// Reports what a lost connection has switched off: hunting and potions never run automatically after an entry, so a
+// restored connection leaves the character idle among monsters. The player may be looking away, so the message is
+// repeated after each further loss, until the next visit to the lobby.
 class StoppedByALoss {
  public:
   explicit StoppedByALoss(ClientFeatures& f) : f(f) {}
@@ -45,7 +46,7 @@ class StoppedByALoss {
   }
   void Tell() {
     ChatLines& chat = f.windows->Get<ChatLines>();
-    // Whatever window was open has gone.
+    // The loss of the connection has closed any open window, so a chat line is needed.
     if (!hunt && !potions) chat.Tell(L::T("Соединение восстановлено"));
     if (hunt) chat.Tell(L::T("Связь прерывалась: автоохота выключена. Включите её снова."));
     if (potions) chat.Tell(L::T("Связь прерывалась: автоматические зелья CP и MP выключены. Включите их снова."));
@@ -53,7 +54,7 @@ class StoppedByALoss {
 
  private:
   ClientFeatures& f;
-  Snapshot<std::vector<CharacterSlot>> lobby;  // each visit brings a new list
+  Snapshot<std::vector<CharacterSlot>> lobby;  // identifies a visit to the lobby: each one brings a new list
   bool hunt = false, potions = false;
 };
 

@@ -6,7 +6,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// After the HUD.
+// Call after the HUD has been created.
 void WireAutoHunt(ClientFeatures& features, const runtime::FilePath& dataFolder);
 
 }  // namespace orvessa

@@ -11,7 +11,7 @@
 namespace orvessa {
 namespace {
 
-// A visitor's first sight is the way down to the harbour, not the paving under his feet.
+// The camera first shows a visitor the way down to the harbour instead of the pavement.
 void ShowTheTown(Movement& movement) {
   constexpr float Pitch = 14;
   constexpr std::int32_t South = 16384;

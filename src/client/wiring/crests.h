@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// The small pictures beside names, and the large emblems in the world.
+// Connects the small crests beside names, and the large emblems in the world.
 void WireCrests(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Tells the effects when to load, and when what flies has to go.
+// Tells the effects when to load, and when to remove projectiles.
 void WireEffects(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -26,7 +26,7 @@ void AddPanelBlocks(HudLayer& layer, InventorySkillsPanel& panel) {
              [&panel](ViewKey& key) { panel.shortcuts.Key(key); }});
 }
 
-// Nothing is drawn behind the loading screen or an error's.
+// Nothing of the world is drawn behind the loading screen or an error screen.
 bool WorldIsShown(const ClientFeatures& f) {
   return !f.client.applicationQuitting && (f.client.InWorld() || f.client.reconnecting ||
                                            f.regionRecovery.WorldRegionReuseVisible() || f.viewer->IsOpen());

@@ -7,7 +7,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Makes the HUD and gives it its blocks.
+// Creates the HUD and adds its blocks.
 void WireHud(ClientFeatures& features, const FilePath& dataFolder);
 
 }  // namespace orvessa

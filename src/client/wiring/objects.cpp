@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double FishingSeconds = 15;  // so long after his last move he still counts as one who fishes
+constexpr double FishingSeconds = 15;  // a player counts as fishing for this long after the last action
 
 }  // namespace
 

@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Makes the things of the world, and gives them their places among the actors and in the HUD.
+// Creates the objects of the world, and connects them to the actors and the HUD.
 void WireObjects(ClientFeatures& f);
 
 }  // namespace orvessa

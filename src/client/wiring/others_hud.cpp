@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-// What the HUD shows of an observation. The fighters are copied only when there is news of them.
+// Fills the HUD's view of an observation. The fighters are copied only when they have changed.
 const ObservationStatus& StatusOf(const CombatWorld& world, ObservationStatus& status) {
   using Exit = ObservationStatus::Exit;
   const MainObservationState& seen = world.Observation();

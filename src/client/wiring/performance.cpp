@@ -54,7 +54,7 @@ void WirePerformance(ClientFeatures& f, const ClientOptions& options) {
   f.uiPass.updaters.push_back({"performance tools", [&f, &tools, rebuilds = 0]() mutable {
                                  if (std::exchange(rebuilds, f.uiPass.RebuildCount()) != f.uiPass.RebuildCount())
                                    tools.report.Mark("hud", f.uiPass.LastReason());
-                                 // In place: even an empty new list would allocate in every frame.
+                                 // Empties the list in place: even an empty new one would allocate in every frame.
                                  for (auto& runs = SharedImportDeferAgent::LongRuns(); !runs.empty(); runs.pop_front())
                                    tools.report.Mark("import", runs.front());
                                  tools.Update(f.client.InWorld(), f.sandbox.IsVisited());

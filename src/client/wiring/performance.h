@@ -5,7 +5,7 @@ namespace orvessa {
 struct ClientFeatures;
 struct ClientOptions;
 
-// The recorder, the report in the settings, and the developers' tools. After the HUD and the settings.
+// Creates the recorder, the report in the settings, and the developers' tools. Call after the HUD and the settings.
 void WirePerformance(ClientFeatures& f, const ClientOptions& options);
 
 }  // namespace orvessa

@@ -39,7 +39,7 @@ class TryOnPortrait final : public MerchantPortrait {
   CharacterPreview preview;
 };
 
-// No portrait is drawn that nobody can see. The window itself is not asked while there is no world.
+// Stops drawing the portrait when nobody can see it. The window itself is not called while there is no world.
 struct MerchantPreviewLifetime {
   std::function<bool()> MayRender;
   std::function<void()> Suspend;

@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Hands the windows of the services what stands above them: bodies, and parts of the HUD.
+// Connects the service windows to the features built on top of them: bodies, and parts of the HUD.
 void WireServices(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Private stores and workshops: what opens them in the world, on the bar and among the actions.
+// Connects private stores and workshops to what opens them: the world, the shortcut bar and the actions.
 void WireStores(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct ClientFeatures;
 
-// Who else begins a trade with a player.
+// Connects the other places from which a trade with a player can begin.
 void WireTrade(ClientFeatures& features);
 
 }  // namespace orvessa

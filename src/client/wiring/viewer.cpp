@@ -21,14 +21,14 @@ void WireViewer(ClientFeatures& f) {
   };
   f.uiPass.updaters.push_back({"viewer", [&f, &viewer] {
                                  viewer.Update();
-                                 // Its own choice holds, whatever the player has set for the game.
+                                 // The viewer's own frame rate overrides the player's setting for the game.
                                  const std::optional<int> rate = viewer.performance.RequestedFrameRate();
                                  if (viewer.IsOpen() && rate) f.engine.targetFrameRate = *rate;
                                }});
   f.uiPass.frameRateCap = [before = std::move(f.uiPass.frameRateCap), &viewer] {
     return viewer.IsOpen() ? INT32_MAX : before();
   };
-  // The interface is hidden then, and in nobody's way.
+  // While the viewer is open, the interface is hidden and must not block the pointer.
   f.view.Orbit().WorldActionBlocks = [before = std::move(f.view.Orbit().WorldActionBlocks), &f](Vec2 point) {
     return f.viewer->IsOpen() ? f.engine.gui.Covers(point) : before(point);
   };

@@ -13,13 +13,13 @@ namespace orvessa {
 namespace {
 
 constexpr float ArrivedMetres = 0.02f;
-constexpr float DiveSlope = 0.3f;  // a swimmer who goes less far sideways than this share of his rise does not turn
+constexpr float DiveSlope = 0.3f;  // a swimmer turns only if he moves sideways by this share of his rise
 constexpr float SettledWeight = 0.999f;
 constexpr int AirMedium = 2;
 
 }  // namespace
 
-// One actor in one frame.
+// State of one actor during one frame.
 struct ActorPass::Turn {
   bool UnderWay() const { return actor.moving && glm::distance(next, target) > ArrivedMetres; }
 
@@ -87,13 +87,13 @@ bool ActorPass::IsImportant(const Turn& turn) const {
          Threatens(turn.actor, client.stores.world.PlayerId(), turn.now) || (isFishing && isFishing(id));
 }
 
-// The own character, where there is no ground to go on.
+// Keeps the player's own character in place, where there is no ground to go on.
 void ActorPass::Hold(const Turn& turn) {
   turn.animation.ObserveMovement({}, {}, engine.frame.step, false);
   actors.clips.Animate(turn.actor, turn.shown, turn.actor.dead ? ActorAction::Death : ActorAction::Wait, turn.now);
 }
 
-// False when the own character must stay where it is.
+// Returns false if the player's own character must stay where it is.
 bool ActorPass::Move(Turn& turn) {
   const auto scope = GamePerformance::Measure("Actors.Update.Motion");
   const WorldEntity& actor = turn.actor;
@@ -117,7 +117,7 @@ bool ActorPass::Move(Turn& turn) {
     shown.motion.Reset();
     return false;
   }
-  // The server leaves an actor "moving" after he has arrived.
+  // The server reports an actor as "moving" even after it has arrived.
   const bool moving = actor.moving && turn.next != turn.start;
   actors.motion.PlaceAvatar(actor, shown, turn.presented, turn.now,
                             {.cached = !turn.own, .far = turn.animation.Lod() != VisualLod::Full, .moving = moving});
@@ -168,7 +168,7 @@ std::string_view ActorPass::PlainAction(const Turn& turn) const {
   return !goesOn ? ActorAction::Wait : actor.running ? ActorAction::Run : ActorAction::Walk;
 }
 
-// New boots are measured when their wearer stands quite still.
+// Measures new boots when their wearer stands completely still.
 void ActorPass::RecalibrateFeet(const Turn& turn) {
   const WorldEntity& actor = turn.actor;
   AvatarArmor* armor = turn.shown.view.armor.Get();

@@ -14,8 +14,8 @@ struct ClientState;
 struct ShownActor;
 struct WorldEntity;
 
-// Once a frame, for every chosen actor by rank: gives him his avatar, dresses him, moves him on, stands him on the
-// ground and picks his clip. A failure with one costs no other his turn.
+// Updates every selected actor once a frame, by rank: gives it an avatar, dresses it, moves it, puts it on the ground
+// and chooses its clip. A failure with one actor does not affect the others.
 class ActorPass {
  public:
   ActorPass(const Engine& engine, const ClientState& client, ActorFeatures& actors)
@@ -23,17 +23,18 @@ class ActorPass {
 
   void Run();
 
-  // What other features add. Each does nothing while it is empty.
-  std::function<bool(int id)> isFishing;  // then he is shown with all care
-  // These two give true when they have done it in the pass's place: placing and animating, and the choice of the clip.
+  // Callbacks of other features. Each does nothing while it is empty.
+  std::function<bool(int id)> isFishing;  // fishing actors are always shown in full detail
+  // These two return true if they have replaced the pass's own work: placing and animating, or the choice of the clip.
   std::function<bool(WorldEntity&, ShownActor&, double now)> presentPassenger;
   std::function<bool(WorldEntity&, ShownActor&)> tryAnimateFishing;
-  // After he is placed: for ripples and footprints.
+  // Called after an actor has been placed, for ripples and footprints.
   std::function<void(const WorldEntity&, const ShownActor&, Vec3 presented)> observeStep;
-  // How far a spectator has moved the camera from his character.
+  // Returns how far a spectator has moved the camera from the character.
   std::function<Vec3()> spectatorCameraOffset;
 
-  // After the pass: the camera's anchor goes to the own character. Gives where that is shown, if it is.
+  // Call after the pass: moves the camera's anchor to the player's own character. Returns where that is shown, if it
+  // is.
   std::optional<Vec3> FollowPlayer();
 
  private:

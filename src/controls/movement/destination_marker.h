@@ -11,19 +11,19 @@ namespace orvessa {
 class MovementClickMarker;
 struct Movement;
 
-// Shows the sign at a tapped place once the request for just that place has left, until the character is there.
+// Marks a tapped place as soon as the request to walk there is sent, until the character has arrived.
 class DestinationMarker {
  public:
   explicit DestinationMarker(Movement& movement);
   ~DestinationMarker();
 
   void QueueMovementClickMarker(Vec3 target);
-  // For every move that is sent.
+  // Call for every move that is sent.
   void DispatchMovementClickMarker(Vec3 target);
   void CancelMovementClickMarker();
   // Once a frame.
   void ObserveMovementClickMarker();
-  // Where it stands, while it is shown.
+  // Returns the place of the marker while it is shown.
   std::optional<Vec3> Destination() const;
 
  private:

@@ -11,7 +11,7 @@ namespace orvessa {
 struct GroundMovementGate {
   static constexpr double WaitTimeoutSeconds = 15;
 
-  // False when it is closed already: it then keeps its first time and floor.
+  // Returns false if the gate is already closed; its time and floor are kept then.
   bool Block(double now, std::optional<Vec3> floor) {
     if (blockedAt) return false;
     blockedAt = now;
@@ -20,7 +20,7 @@ struct GroundMovementGate {
   }
   void Resume() { *this = {.epoch = epoch}; }
   void Reset() { *this = {.epoch = epoch + 1}; }
-  // The floor that it waits for will never come.
+  // Call when the required floor will never be loaded.
   void CancelUnavailableFloor() {
     requiredFloor.reset();
     ++epoch;
@@ -29,9 +29,9 @@ struct GroundMovementGate {
   bool Blocked() const { return blockedAt.has_value(); }
   bool TimedOut(double now) const { return blockedAt && now - *blockedAt >= WaitTimeoutSeconds; }
 
-  std::int64_t epoch = 0;  // a retry that began in another one changes nothing
+  std::int64_t epoch = 0;  // a retry that began in an earlier epoch has no effect
   std::optional<double> blockedAt;
-  std::optional<Vec3> requiredFloor;  // none: only the player's own ground counts
+  std::optional<Vec3> requiredFloor;  // nullopt: only the ground under the player is required
 };
 
 }  // namespace orvessa

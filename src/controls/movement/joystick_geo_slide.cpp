@@ -79,7 +79,7 @@ Plan JoystickGeoSlide::Steer(Plan wish, double now) {
   const bool headOn = glm::length(along) < HeadOnSine;
   mode = headOn && !forced ? Mode::HeadOn : Mode::Slide;
   if (mode == Mode::HeadOn) return wish;
-  // Now and then a request tries whether the wall has ended.
+  // Occasionally a request in the player's own direction checks whether the wall has ended.
   if (now - relaxSent >= RelaxSeconds) {
     relaxSent = now;
     bias = std::max(0.0, bias - BiasStepDegrees);
@@ -155,7 +155,7 @@ void JoystickGeoSlide::Verdict(bool open, Plan point, const Request& request, do
   }
 }
 
-// One short route may be chance: it takes a second one that has got no farther.
+// A single short route may be a coincidence, so a second one that leads no farther is required.
 void JoystickGeoSlide::IdleRefused(Plan point, const Request& request, double now) {
   const std::optional<Mark> before = std::exchange(candidate, Mark{point, now});
   const bool confirmed = before && now - before->since <= CandidateSeconds &&
@@ -171,7 +171,7 @@ void JoystickGeoSlide::IdleRefused(Plan point, const Request& request, double no
   NewPlan(now);
 }
 
-// Two points at which the server has stopped him lie on the wall.
+// Finds the line of the wall from two points at which the server has stopped the player.
 void JoystickGeoSlide::ProbeFailed(Plan point, double now) {
   Plan way = point - firstPoint;
   if (glm::length(way) < ProbeBaseMetres && probePoint) way = point - *probePoint;

@@ -18,25 +18,25 @@ class JoystickGeoSlide {
   enum class Mode {
     Idle,
     Probe,   // a heading was refused: it tries 40 degrees to one side, then to the other
-    Slide,   // along the line that it has found
-    HeadOn,  // into that line, or into a corner
+    Slide,   // moves along the wall
+    HeadOn,  // moves into the wall, or into a corner
   };
 
-  // What the server has said of the player last.
+  // The last state of the player that the server has sent.
   struct Report {
     int routeRevision;
     Plan position, destination;
     bool moving;
-    Plan body;  // where the client has him
+    Plan body;  // position on the client
   };
 
-  // For each command, in this order. A pause of half a second makes it forget the wall.
+  // Call Observe, Steer and Sent for each command, in this order. After a pause of half a second the wall is forgotten.
   void Observe(double now, const Report& report);
   Plan Steer(Plan wish, double now);
   void Sent(Plan heading, double length, double now);
   void Reset() { Forget(lastSteer.value_or(-1)); }
 
-  // From 0.4 to 1: how much of the usual look-ahead the server has been granting.
+  // Returns the share of the usual look-ahead that the server has been granting, from 0.4 to 1.
   double LeadScale() const { return leadScale; }
   Mode CurrentMode() const { return mode; }
   int Stops() const { return stops; }
@@ -68,11 +68,11 @@ class JoystickGeoSlide {
 
   Mode mode = Mode::Idle;
   Plan first{}, firstPoint{};      // the heading that was refused, and where
-  std::optional<Plan> probePoint;  // where the first probe ended; then the other side is tried
+  std::optional<Plan> probePoint;  // where the first probe was refused; while set, the other side is tried
   Plan tangent{}, normal{};        // the normal points away from the wall
   bool forced = false;             // a probe got through: even a wish straight into the wall slides
   double bias = 0;                 // degrees away from the wall
-  std::optional<Plan> corner;      // the wish with which sliding gave up
+  std::optional<Plan> corner;      // direction of the stick in which sliding was given up
   Plan lastPoint{}, lastWish{};
   std::optional<double> lastSteer;
   double relaxSent = 0, leadScale = 1;

@@ -38,7 +38,7 @@ Vec3 InFrame(Vec2 stick, float yaw) { return TurnAbout({0, 1, 0}, yaw) * Vec3(st
 
 Vec2 JoystickMovement::ReadStick() {
   m.state.joystick.ReadInput(m.engine.input, m.ui.joystickArea, float(m.engine.device.facts.height));
-  // The letters and arrows of somebody who writes are no steps.
+  // While the player is typing, letters and arrow keys do not move the character.
   const bool typing = bool(RefAs<TextField>(m.document.panel->Focused()));
   return m.state.joystick.Value() + (typing ? Vec2(0) : m.engine.input.Stick());
 }
@@ -95,7 +95,8 @@ void JoystickMovement::HandleRelease() {
   if (m.state.wasMoving && !SettleJoystickRelease()) m.state.commands.Stop();
 }
 
-// The server is asked to end the route where he is drawn; a stop would leave him wherever it finds him.
+// Asks the server to end the route where the character is drawn. A stop would end it wherever the server has the
+// character by then.
 bool JoystickMovement::SettleJoystickRelease() {
   const WorldEntity& player = *m.Player();
   if (!player.moving || player.passenger || player.FlyingMounted() || !m.Entered() ||
@@ -150,7 +151,7 @@ std::optional<Vec3> JoystickMovement::ResolveJoystickTarget(Vec3 origin, Vec3 di
   return end;
 }
 
-// On a stair the body stands higher than the straight line of its route.
+// On a stair the body stands above the straight line of its route, so the origin is raised to the body.
 Vec3 JoystickMovement::JoystickOrigin(Vec3 route) const {
   const ShownActor* shown = m.actors.Find(m.Player()->objectId);
   if (!shown || (shown->view.grounding && shown->view.grounding->Airborne())) return route;
@@ -181,7 +182,7 @@ std::optional<Vec3> JoystickMovement::JoystickFloor(Vec3 requested) {
     return Vec3(requested.x, height, requested.z);
   };
   const std::optional<Vec3> ground = m.world.NetworkGroundReady(requested);
-  // Where all is loaded and there is no floor, the ground gives back the height that it was asked with.
+  // If everything is loaded but there is no floor, NetworkGroundReady returns the requested height.
   const bool floorless = ground && ground->y == requested.y;
   if (ground && !floorless && ground->y >= requested.y - JoystickClimbSink) return ground;
 
@@ -205,7 +206,7 @@ JoystickMovement::Tread JoystickMovement::StairTreadAbove(Vec3 requested) {
   return rise > JoystickTreadRise ? Tread{.overhead = true} : Tread{height};
 }
 
-// A crack with ground beside it is no hole.
+// Returns the floor below a hole. A crack with ground beside it is not a hole.
 std::optional<float> JoystickMovement::DropFloorBelow(Vec3 requested) {
   for (const Vec3& aside : {Vec3(0), Vec3(1, 0, 0), Vec3(-1, 0, 0), Vec3(0, 0, 1), Vec3(0, 0, -1)}) {
     if (m.world.TryGround(requested + aside * DropHoleRadius)) return std::nullopt;

@@ -10,32 +10,33 @@ namespace orvessa {
 struct Movement;
 struct WorldEntity;
 
-// Walking by the stick, the keys and a gamepad, in the camera's frame; and where such a step, or a tap that is no place
-// to stand, can lead.
+// Moves the character by the stick, the keys and a gamepad, relative to the camera. Also finds the target of such a
+// move, and of a tap on a place where the character cannot stand.
 class JoystickMovement {
  public:
   explicit JoystickMovement(Movement& movement) : m(movement) {}
 
-  // Once a frame, one of the two: the second while something lies open over the world.
+  // Call one of these once a frame: Rest while something is open over the world, else HandleMovement.
   void HandleMovement();
   void Rest();
 
-  // For the queue. Nothing: he cannot go that way.
+  // Used by the queue. Returns nullopt if the character cannot go that way.
   std::optional<Vec3> ResolveJoystickTarget(Vec3 origin, Vec3 direction);
-  // After the stick was let go he is shown to halt where he was, while the server still has him running.
+  // Returns where the character is to be shown. After the stick was released it halts at once, although the server
+  // still has it running.
   Vec3 JoystickSettleTarget(const WorldEntity& player, Vec3 target);
   void ForgetSettle() { settle.reset(); }
 
   bool WalkableTap(Vec3 point);
   std::optional<Vec3> TapDirectionTarget(const Ray& ray, Vec3 origin, std::optional<Vec3> hit);
 
-  // In development builds.
+  // These log only in development builds.
   void LogMovementDispatch(Vec3 target, Vec3 origin);
   void LogMovementStop();
 
  private:
   struct Settle {
-    Vec3 point, away;  // where he was, and where he was running to
+    Vec3 point, away;  // position and destination when the stick was released
     double until;
   };
   struct Tread {
@@ -59,7 +60,7 @@ class JoystickMovement {
   std::optional<float> DropFloorBelow(Vec3 requested);
 
   Movement& m;
-  std::optional<float> frameYaw;  // of the camera when the stick was pushed: following him does not bend his way
+  std::optional<float> frameYaw;  // the camera's yaw at the push, so that a following camera does not bend the path
   std::optional<Settle> settle;
   JoystickGeoSlide geoSlide;
   std::optional<bool> validatePositionEnabled;

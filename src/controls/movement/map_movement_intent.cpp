@@ -53,7 +53,7 @@ MapMovementStep MapMovementIntent::Next(const Situation& at) {
   return standing || at.now - progressAt >= StallSeconds ? Resend(at) : MapMovementStep::Wait;
 }
 
-// A request in effect is stopped while the ground loads, and sent again afterwards.
+// Stops the current request while the ground is loading; it is sent again afterwards.
 MapMovementStep MapMovementIntent::WaitForGround(double now) {
   if (!waitingSince) waitingSince = now;
   groundWaitExpired = now - *waitingSince >= GroundWaitSeconds;

@@ -11,7 +11,7 @@ enum class MapMovementState { None, Moving, WaitingForGround, Arrived, Blocked, 
 enum class MapMovementStep { Wait, Move, Stop };
 enum class RouteSource { Tap, Map };
 
-// A walk to a goal, whose way the server finds. It says when the request is to be sent, sent again or taken back.
+// A walk to a goal by a route that the server finds. Decides when the request has to be sent, repeated or stopped.
 // Distances are horizontal.
 class MapMovementIntent {
  public:
@@ -26,7 +26,7 @@ class MapMovementIntent {
 
   void Begin(Vec3 origin, Vec3 target, double now, RouteSource source);
   MapMovementStep Next(const Situation& at);
-  // False when none is running.
+  // Returns false if no walk is active.
   bool Cancel();
   void Reset() { *this = {}; }
 

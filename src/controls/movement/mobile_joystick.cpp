@@ -30,7 +30,7 @@ void MobileJoystick::Move(int id, Vec2 point, const Rect& area) {
 
 void MobileJoystick::ReadInput(const Input& input, const Rect& area, float screenHeight) {
   const auto fromTop = [screenHeight](Vec2 point) { return Vec2(point.x, screenHeight - point.y); };
-  // Whoever is not seen holding it any more has let go, also in a frame in which nobody looked.
+  // The stick is released when its finger is no longer down, even if it was lifted in a frame without a call.
   bool held = false;
   const auto follow = [&](int id, Vec2 point, bool began) {
     if (began) Begin(id, fromTop(point), area);

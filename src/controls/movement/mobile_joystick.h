@@ -13,8 +13,8 @@ namespace orvessa {
 // The stick on the screen. Points and its area are in pixels from the top left.
 class MobileJoystick {
  public:
-  // The HUD's skin may give others.
-  float radius = 0.35f;  // of the area's width: full deflection
+  // The HUD's skin may set other values.
+  float radius = 0.35f;  // distance of full deflection, as a share of the area's width
   float deadZone = 0.16f;
 
   // x to the right, y up; at most 1 long, and zero within the dead zone.
@@ -37,14 +37,14 @@ class MobileJoystick {
   Vec2 value{};
 };
 
-// A held stick gives a command at once, and then one every 0.15 s.
+// Decides when a held stick sends a command: at once, and then every 0.15 s.
 class JoystickMovementIntent {
  public:
   static constexpr double RequestIntervalSeconds = 0.15;
 
   bool Due(double now, bool moving);
   void Reset() { nextRequest.reset(); }
-  // How far ahead a command aims: one second's way, from 1.5 to 20 m.
+  // Returns the distance to the target of a command: the way of one second, from 1.5 to 20 m.
   static float TargetDistanceMetres(double metresPerSecond);
 
  private:

@@ -11,8 +11,8 @@
 
 namespace orvessa {
 
-// The classes that move the own character. They call each other in circles, so each of them holds this. It is also what
-// the actors ask about that character.
+// The classes that move the player's character. They depend on each other, so each of them holds a reference to this.
+// Also tells the actors what they need to know about that character.
 struct Movement final : ControlContext, PlayerControl {
   explicit Movement(const ControlContext& context) : ControlContext(context) {}
 

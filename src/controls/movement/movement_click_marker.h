@@ -14,13 +14,13 @@ class Engine;
 
 namespace orvessa {
 
-// The sign on the ground: a symbol, a halo with a wave, and a beam. Without its shader it is never shown.
+// The marker on the ground: a symbol, a halo with a wave, and a beam. Never shown if its shader is missing.
 class MovementClickMarker {
  public:
   explicit MovementClickMarker(Engine& engine);
 
   void Show(Vec3 point, Vec3 surfaceNormal, double now);
-  // Hides it on arrival, when the character has stood for a while, and after two minutes.
+  // Hides the marker on arrival, when the character has stood still for a while, and after two minutes.
   void Observe(Vec3 playerPosition, bool playerMoving, double now);
   void Hide() { root->SetActive(false); }
   std::optional<Vec3> Destination() const { return root->IsActive() ? std::optional(destination) : std::nullopt; }

@@ -9,14 +9,14 @@
 
 namespace orvessa {
 
-// The one road by which moves and stops reach the server: one request at a time. A later move replaces the one that
-// waits; a stop drops it, and refuses new ones until it has left.
+// Sends all moves and stops to the server, one request at a time. A later move replaces the one that is waiting. A stop
+// drops the waiting move, and refuses new ones until the stop has been sent.
 class SerializedMovementCommands final : public MainTasks {
  public:
   struct Road {
     std::function<bool()> current;  // whether the session is still in the world
     std::function<Vec3()> currentOrigin;
-    // Where a push of the stick leads. Nothing: nowhere, so it becomes a stop.
+    // Returns the target for a direction of the stick. If there is none, a stop is sent.
     std::function<std::optional<Vec3>(Vec3 origin, Vec3 direction)> directionalTarget;
     std::function<bool(Vec3 target)> canMove;  // false drops the move
     std::function<Task<>(Vec3 target, Vec3 origin)> sendMove;
@@ -25,27 +25,27 @@ class SerializedMovementCommands final : public MainTasks {
 
   ~SerializedMovementCommands() { StopTasks(); }
 
-  // For another session. A send that is under way ends by itself, and nothing of its drain follows it.
+  // Call for another session. A request that is being sent ends by itself, and no other one of its drain follows.
   void Reset();
   void Move(Vec3 target);
-  // ArgumentError unless it has a finite horizontal part.
+  // Throws ArgumentError unless the direction has a finite horizontal part.
   void MoveDirection(Vec3 direction);
   void CancelMove() { pending.reset(); }
   void Stop();
 
   bool StopOutstanding() const { return stopQueued || stopSendingIn == epoch; }
-  // The last stop has left, or none was asked for.
+  // True if the last stop has been sent, or none was requested.
   bool StopSettled() const { return !StopOutstanding() && !stopFailed; }
   bool Sending() const { return sending; }
   bool HasWork() const { return stopQueued || pending; }
 
-  // Sends until nothing is left; does nothing while another drain runs. It fails with the first send that does.
+  // Sends until nothing is left. Does nothing while another drain is running. Fails with the first request that fails.
   Task<> Drain(const Road* road);
 
  private:
   struct Command {
     Vec3 target;
-    bool relative;  // then it is a direction
+    bool relative;  // `target` is a direction
   };
 
   Task<> SendStop(const Road* road);

@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// What the classes that move the own character share.
+// State that is shared by the classes that move the player's character.
 struct MovementState {
   SerializedMovementCommands commands;
   GroundMovementGate gate;
@@ -21,7 +21,7 @@ struct MovementState {
   JoystickMovementIntent joystickIntent;
   bool wasMoving = false;  // the stick was held in the last frame
 
-  // While somebody else's fight is watched, the stick moves the view.
+  // While the player watches somebody else's fight, the stick moves the view.
   bool spectating = false;
   Vec3 spectatorOffset{};
 
@@ -32,18 +32,18 @@ struct MovementState {
   }
 };
 
-// What the folders above hand to the movement. Each is passed over while it is unset.
+// Functions that higher layers provide for the movement. Each is ignored while it is unset.
 struct MovementHooks {
-  // In this order they are offered a tap that has picked no actor; true takes it. The point is in pixels.
+  // A tap that has hit no actor is offered to these in this order, until one returns true. The point is in pixels.
   enum TapTaker { TownScreen, GroundAim, Ships, GroundItems, TapTakerCount };
   std::array<std::function<bool(Vec2)>, TapTakerCount> tapTakers;
 
-  std::function<bool()> fighting;  // the own character attacks or casts
+  std::function<bool()> fighting;  // whether the player's character attacks or casts
   std::function<void()> cancelMacro, closeChatKeyboard, dropPendingBoarding;
-  // Where a push of the stick leads on a deck. Unset: straight ahead.
+  // Returns the target of a push of the stick on a deck. While unset, the character walks straight ahead.
   std::function<std::optional<Vec3>(Vec3 origin, Vec3 target)> resolveVehicleTarget;
   std::function<Task<>()> retryWorldRegion;
-  // True when it has put the player there, as the sandbox does for a tap on the map.
+  // Returns true if it has moved the player there at once, as the sandbox does for a tap on the map.
   std::function<bool(int serverX, int serverY)> mapTeleport;
 };
 

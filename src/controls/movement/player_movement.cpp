@@ -25,12 +25,12 @@ constexpr double StopPatienceSeconds = 5;
 constexpr int DeckHalfWidth = 250, DeckBow = -780, DeckStern = 450;
 constexpr int DiveDepth = 30, DiveLift = 22;
 
-// The target itself when it is nearer.
+// Returns the point at this distance on the way to the target, or the target itself if it is nearer.
 Vec3 Towards(Vec3 from, Vec3 target, float distance) {
   return glm::distance(from, target) <= distance ? target : from + Unit(target - from) * distance;
 }
 
-// The vehicle that he is aboard, if it is known.
+// Returns the vehicle that carries the actor, if it is known.
 const VehicleState* VehicleOf(const WorldState& world, const WorldEntity& actor) {
   return actor.passenger ? world.Vehicles().Find(actor.passenger->vehicleId) : nullptr;
 }
@@ -99,7 +99,7 @@ Task<bool> PlayerMovement::StopPlayerMove() {
   return senders::MoveInVehicle(*m.client.session, aboard->vehicleId, aboard->Sample(m.Now()), aboard->Sample(m.Now()));
 }
 
-// Who walks into water aims at its surface; who swims may dive.
+// A character that walks into water heads for its surface; a swimmer may dive.
 WorldPosition PlayerMovement::SurfaceTarget(WorldPosition target, WorldPosition origin) const {
   const std::optional<float> height = WaterZones::Surface(EnginePosition(target));
   if (!height) return target;
@@ -195,7 +195,7 @@ bool PlayerMovement::GroundedMoveCommand(Vec3 target) {
   return StepOrBlock(current, Towards(current, target, step), L::N("Подгружается путь перед персонажем…"));
 }
 
-// A floor that the release does not have is not waited for.
+// Does not wait for a floor that the release does not contain.
 Vec3 PlayerMovement::FloorToWaitFor(Vec3 latest, bool groundReady) {
   GroundMovementGate& gate = m.state.gate;
   if (gate.requiredFloor && groundReady && !m.world.NetworkStreamFailed() && (wait.failure.empty() || wait.expired)) {
@@ -309,7 +309,8 @@ void PlayerMovement::AcceptPreparedGround() {
   SynchronizeGroundAnchor(latest);
 }
 
-// The border between two regions is crossed where the figure is, so it must not stay behind.
+// Moves the figure to the server's position. The figure decides when the border between two regions is crossed, so it
+// must not stay behind.
 ShownActor* PlayerMovement::PlaceFigure(Vec3 latest) {
   ShownActor* shown = m.actors.Find(m.Player()->objectId);
   if (!shown) return nullptr;
@@ -319,7 +320,7 @@ ShownActor* PlayerMovement::PlaceFigure(Vec3 latest) {
   return shown;
 }
 
-// Opens the gate, with the character where the server has it.
+// Opens the gate, and places the character at the server's position.
 void PlayerMovement::SynchronizeGroundAnchor(Vec3 latest) {
   m.state.gate.Resume();
   wait = {};

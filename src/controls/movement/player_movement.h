@@ -11,8 +11,8 @@ namespace orvessa {
 struct Movement;
 struct ShownActor;
 
-// Sends what the movement queue holds, and keeps the own character off ground that is not loaded: it stops him there,
-// says so, asks for that ground, and lets him go on when it has come.
+// Sends what the movement queue holds, and keeps the player's character off ground that is not loaded: stops it there,
+// shows a notice, requests the ground, and lets the character go on once it is loaded.
 class PlayerMovement final : public MainTasks {
  public:
   static constexpr float GroundLookAheadDistance = 7.5f;
@@ -23,34 +23,34 @@ class PlayerMovement final : public MainTasks {
   // ---- Sending
   void FlushMovement();
   void StopNow();
-  // Aboard, both become a move on the deck.
+  // On board, both send a move on the deck.
   Task<bool> DispatchPlayerMove(WorldPosition target, WorldPosition origin);
   Task<bool> StopPlayerMove();
-  // TimeoutError when the stop has not left after 5 s; CancelledError when the session leaves the world.
+  // Throws TimeoutError if the stop has not been sent after 5 s, and CancelledError if the session leaves the world.
   Task<> WaitGroundStop(CancelToken token);
 
   // ---- The gate
-  // For a new entry, and after a disconnect.
+  // Call for a new entry, and after a disconnect.
   void ResetGroundMovement();
-  // After a pause and a teleport the ground is confirmed anew.
+  // Call after a pause and after a teleport, since the ground has to be confirmed again.
   void GroundBoundary();
   void BlockPlayerGround(const std::string& reason, std::optional<Vec3> requiredFloor);
   bool GroundedPlayerStep(Vec3 current, Vec3 next);
-  // Once a frame. True when he may move.
+  // Call once a frame. Returns true if the character may move.
   bool ResumeGroundMovement();
-  // The last step of preparing the world. InvalidOperationError when he cannot stand there yet.
+  // The last step of preparing the world. Throws InvalidOperationError if the character cannot stand there yet.
   void AcceptPreparedGround();
-  // Asks for the ground on the way there, as far as one request may reach.
+  // Requests the ground on the way to `towards`, as far as one request may reach.
   void RequestCoverage(Vec3 from, Vec3 towards);
   Task<> RetryGroundCoverage();
   void RefreshGroundNotice();
 
  private:
-  // Of one block.
+  // State of the wait while the gate is closed.
   struct Wait {
     std::string failure;       // for the notice
-    bool expired = false;      // he may go on without the floor that he waited for
-    bool anchorRetry = false;  // after a retry he must also stand still on the server
+    bool expired = false;      // may go on without the required floor
+    bool anchorRetry = false;  // after a retry, the character must also stand still on the server
   };
 
   Task<> Flush();

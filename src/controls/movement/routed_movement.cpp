@@ -57,7 +57,7 @@ void RoutedMovement::TapGround(Vec2 screen) {
   BeginRoutedMove(*goal, RouteSource::Tap);
 }
 
-// A tap on a wall, a roof or the sky walks in its direction.
+// After a tap on a wall, a roof or the sky, the character walks in that direction.
 std::optional<Vec3> RoutedMovement::TappedGoal(const Ray& ray, std::optional<Vec3> hit, Vec3 origin) {
   if (hit && (WaterZones::Surface(*hit) || !m.PlayerUsesGround() || m.stick.WalkableTap(*hit))) return hit;
   if (const std::optional<Vec3> water = hit ? std::nullopt : WaterZones::Raycast(ray, Movement::TapReach)) return water;
@@ -85,7 +85,7 @@ std::string RoutedMovement::RequestMapMove(double serverX, double serverY) {
   }
   goal = floor.value_or(goal);
   BeginRoutedMove(goal, RouteSource::Map);
-  // Only now: the stop with which such a route begins takes away the marker.
+  // Queued last, because the route begins with a stop, which removes the marker.
   if (floor) m.marker.QueueMovementClickMarker(goal);
   HandleMapMovement();
   return {};

@@ -17,11 +17,12 @@ class RoutedMovement {
  public:
   explicit RoutedMovement(Movement& movement) : m(movement) {}
 
-  // A tap that has picked no actor, in pixels from the bottom left.
+  // Handles a tap that has hit no actor, in pixels from the bottom left.
   void TapGround(Vec2 screen);
-  // Empty when it is accepted; else the text for the player. A refusal leaves a running route alone.
+  // Returns an empty text if the request is accepted, else the reason for the player. A refused request does not change
+  // a running route.
   std::string RequestMapMove(double serverX, double serverY);
-  // Empty for a tap's route.
+  // Empty for the route of a tap.
   const std::string& GetMapMovementStatus();
   bool MapRouteActive() const;
   void CancelMapMovement(AfterRoute then = AfterRoute::Stop);

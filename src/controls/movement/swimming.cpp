@@ -52,7 +52,7 @@ Task<> Swimming::SwimDepthStep(Way way) {
     return Task<>::Done();
   const Vec3 position = m.LogicalPlayerPosition();
   const SceneObject* avatar = m.actors.Avatar(player->objectId);
-  // Straight up or down, the request would have no heading.
+  // Adds a small step forward, since a request straight up or down would have no heading.
   Vec3 target = position + Nudge * (avatar ? avatar->Forward() : Vec3(0, 0, 1));
   const std::optional<float> bed = way == Way::Down ? FloorBelow({target.x, position.y, target.z}) : std::nullopt;
   const float lowest = bed ? *bed + SwimBedClearance : -INFINITY;

@@ -9,17 +9,17 @@ namespace orvessa {
 
 struct Movement;
 
-// Where swimmers are drawn, and how the own one walks on the bed, dives and comes up.
+// Determines where swimmers are drawn, and lets the player's character walk on the bed, dive and come up.
 class Swimming {
  public:
-  static constexpr double SwimDepthRepeatSeconds = 0.45;  // of a held button
+  static constexpr double SwimDepthRepeatSeconds = 0.45;  // while a button is held
   enum class Way { Up = 1, Down = -1 };
 
   explicit Swimming(Movement& movement) : m(movement) {}
 
   PlayerControl::SwimmerPlace PlaceSwimmer(const WorldEntity& actor, Vec3 logical);
   Vec3 BedWalkTarget(Vec3 target);
-  // Goes past the movement queue. Sends nothing unless he swims and can go that way.
+  // Bypasses the movement queue. Sends nothing unless the character swims and can go that way.
   Task<> SwimDepthStep(Way way);
 
  private:

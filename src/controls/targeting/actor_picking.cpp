@@ -19,7 +19,7 @@ constexpr std::size_t MostAttempts = 8;
 constexpr float AvatarSkinBoundsMargin = 0.5f;
 constexpr int DeadPickTaps = 3;
 constexpr double DeadPickWindow = 0.6;
-// An outline's size is a share of the screen's height.
+// The shares are sizes of an outline, relative to the screen's height.
 constexpr float NearTapFarShare = 0.04f, NearTapCloseShare = 0.15f, NearTapCloseSlop = 0.1f;
 constexpr double OtherFloorHeight = 300;  // in the server's units
 constexpr double PartsSeconds = 0.5;
@@ -28,7 +28,7 @@ constexpr float Touching = 0.05f, NearestPick = 0.01f, FarthestPick = 1000;
 
 bool IsShown(const ShownActor* shown) { return shown && shown->avatar && shown->avatar->IsActiveInScene(); }
 
-// False when a corner lies behind the camera.
+// Returns false if a corner lies behind the camera.
 bool AddOutline(BoundsOfPoints& outline, const Camera& camera, const Bounds& box, const Mat4& place = Mat4(1)) {
   for (int corner = 0; corner < 8; ++corner) {
     const Vec3 side(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
@@ -54,13 +54,13 @@ float NearTapAllowance(const Rect& outline, float slop, float screenHeight) {
          glm::mix(1.f, NearTapCloseSlop, Clamp((size - NearTapFarShare) / (NearTapCloseShare - NearTapFarShare), 0, 1));
 }
 
-// A figure's own box is made wide enough for every pose.
+// Returns a box for the current pose, since a figure's own box is wide enough for every pose.
 Bounds BoxInPose(const Renderer& renderer) {
   const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
   return skinned && skinned->mesh && !skinned->mesh->Reach().empty() ? ReachBounds(*skinned) : renderer.WorldBounds();
 }
 
-// The ray begins at zero. A triangle whose corners all lie on one side of it is passed over.
+// The ray begins at the origin. A triangle is skipped if all its corners lie on the same side of the ray.
 std::optional<float> NearestHit(const MeshData& data, std::span<const Vec3> points, Vec3 direction) {
   const Vec3 across = Unit(glm::cross(direction, std::abs(direction.y) < 0.9f ? Vec3(0, 1, 0) : Vec3(1, 0, 0)));
   const Vec3 above = glm::cross(across, direction);
@@ -107,7 +107,7 @@ void ActorPicking::RefreshParts() {
   }
 }
 
-// A part that has gone was replaced by others.
+// A part that has gone was replaced by others, so the parts are searched again.
 const std::vector<Ref<Renderer>>& ActorPicking::AvatarRenderers(const ShownActor& shown) {
   Parts& known = parts[shown.avatar.Get()];
   const auto runs = [](const Ref<Renderer>& renderer) { return renderer && renderer->IsRunning(); };
@@ -116,10 +116,10 @@ const std::vector<Ref<Renderer>>& ActorPicking::AvatarRenderers(const ShownActor
 }
 
 int ActorPicking::PickTarget(const Ray& ray) {
-  // In a heap of corpses only the nearest counts the tap: they would take the count from each other.
+  // In a heap of corpses a tap counts only for the nearest one, or they would reset each other's count.
   for (std::vector<int> rejected; rejected.size() < MostAttempts;) {
     const Picked picked = PickNearest(ray, rejected);
-    // Whoever stands farther along the ray is behind the same wall.
+    // Actors farther along the ray are behind the same wall.
     if (picked.id == 0 || CameraObstruction::Occluded(ray, picked.distance)) return 0;
     if (!c.client.stores.world.Find(picked.id)->dead || (rejected.empty() && DeadTapped(picked.id))) return picked.id;
     rejected.push_back(picked.id);
@@ -127,11 +127,11 @@ int ActorPicking::PickTarget(const Ray& ray) {
   return 0;
 }
 
-// Boxes first, the nearest of them first: few meshes are posed, however dense the crowd.
+// Tests the boxes first, in the order of their distance, so that few meshes have to be posed even in a dense crowd.
 ActorPicking::Picked ActorPicking::PickNearest(const Ray& ray, std::span<const int> rejected) {
   struct BoxHit {
     Picked at;
-    const Renderer* renderer;  // none for an anchor, whose box is all that it has
+    const Renderer* renderer;  // null for an anchor, which has only a box
   };
   std::vector<BoxHit> boxes;
   const auto offer = [&](int id, const Bounds& box, const Renderer* renderer) {
@@ -202,7 +202,8 @@ std::optional<Rect> ActorPicking::Outline(const ShownActor& shown, Bounds (*boxO
   return outline.IsEmpty() ? std::nullopt : std::optional(RectOf(outline));
 }
 
-// A tight outline needs the figure posed. The one around its bones is cheap, and never farther from the point.
+// A tight outline requires posing the figure. So the candidates are first sorted by the outline around their bones,
+// which is cheap, and never farther from the point.
 int ActorPicking::PickNearTap(Vec2 point, float slop) {
   struct Near {
     int id;

@@ -13,22 +13,23 @@ class SkinnedRenderer;
 
 namespace orvessa {
 
-// Whom the player meant with a tap, and whom his character can see. Nobody is picked through a wall, and never the own
-// character. The ids are 0 for nobody.
+// Finds the actor that the player has tapped, and tells which ones his character can see. Never picks an actor behind a
+// wall, or the player's own character. An id of 0 means nobody.
 class ActorPicking {
  public:
   static constexpr float NearTapSlop = 26;  // pixels, at an interface scale of 1
 
   explicit ActorPicking(const ControlContext& context) : c(context) {}
 
-  // The nearest whose very shape the ray meets. A corpse takes three quick taps.
+  // Returns the nearest actor whose model is hit by the ray. A corpse takes three quick taps.
   int PickTarget(const Ray& ray);
-  // The living one whose outline on the screen lies nearest to the point: the larger it is, the nearer it must be.
+  // Returns the living actor whose outline on the screen lies nearest to the point. The larger an outline is, the
+  // nearer it has to be.
   int PickNearTap(Vec2 point, float slop);
   bool InSight(int id);
 
-  // Once a frame. To find a figure's parts means going through all its bones, which in a crowd is too much for one tap:
-  // so a few figures are looked at in each frame.
+  // Call once a frame. Finding a figure's parts means going through all its bones, which would take too long for one
+  // tap in a crowd. So a few figures are updated in each frame.
   void RefreshParts();
 
  private:

@@ -29,7 +29,7 @@ bool IsStoreActor(const WorldEntity* actor) {
 
 int CombatInteraction::TargetId() const { return State() ? State()->target.ObjectId() : 0; }
 
-// Of a living character, and not that character itself.
+// Returns the living target of a living character. Null if the character is its own target.
 const WorldEntity* CombatInteraction::LivingTarget() const {
   const WorldEntity* target = World().Find(TargetId());
   const bool lives = target && c.LivingPlayer() && target != c.Player() && !target->dead && !State()->target.Dead();
@@ -268,7 +268,7 @@ void CombatInteraction::TakeAttack(const ServerAttack& attack, double age) {
     if (hits(TargetId())) Engage(TargetId(), seconds + EngagedAfterHit);
     return;
   }
-  // Who strikes a character without a target becomes its target.
+  // An actor that strikes the character becomes its target, if it has none.
   const WorldEntity* foe = World().Find(attacker);
   if (age > seconds || TargetId() != 0 || Selecting() || !foe || foe->dead || !hits(own) || AutoFarmRunning()) return;
   NearbyTargetSelection::Monster(foe) ? SelectCore(attacker, /*selectOnly=*/true) : Select(attacker);
@@ -293,7 +293,7 @@ void CombatInteraction::TakeSkillUse(const ServerSkillUse& use, double at) {
 void CombatInteraction::Observe() {
   if (!State()) return;
   c.client.stores.combat->Observe(World());
-  turn.seen.target = State()->target.Revision();  // a target that has left is no answer to a request
+  turn.seen.target = State()->target.Revision();  // the loss of a target is no answer to a request
 
   const double now = c.Now();
   if (!c.LivingPlayer() || !World().Find(turn.pending.id) || !c.actors.Avatar(turn.pending.id)) turn.pending = {};

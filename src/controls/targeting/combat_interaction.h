@@ -14,8 +14,8 @@ namespace orvessa {
 
 class NearbyTargetSelection;
 
-// Turns taps and buttons into the choice of a target and into attacks. It never sets the target: it asks the server,
-// and CombatState holds the answer. One request is under way at a time; what cannot be done now is dropped silently.
+// Turns taps and buttons into requests for a target and for attacks. Never sets the target itself: CombatState holds
+// the server's answer. One request is under way at a time; an action that is not possible now is silently dropped.
 class CombatInteraction final : public MainTasks {
  public:
   static constexpr StoredFlag CloseTargetOnKill{"mobile.controls.target-close-on-kill", false};
@@ -30,13 +30,13 @@ class CombatInteraction final : public MainTasks {
   ~CombatInteraction() { StopTasks(); }
 
   // ---- What the player asks for
-  // A second time it is an action on that actor: an attack, a talk, his store, or following him.
+  // Selecting an actor again acts on it: attacks it, talks to it, opens its store, or follows it.
   void Select(int id);
   void AutoSelect(int id);
   void AutoTarget(const NearbyTargetSelection& selection);
   void NextTarget();
   void Attack();
-  // These two choose it first, if need be.
+  // These two first select the actor, if necessary.
   void InteractWithNpc(int id);
   void AttackNearbyNpc(int id);
   void InteractWithStore();
@@ -56,26 +56,26 @@ class CombatInteraction final : public MainTasks {
   bool AutoFarmRunning() const { return AutoFarmActive && AutoFarmActive(); }
   bool AutoTargetAllowed() const { return AutoTargetNext() && !AutoFarmRunning(); }
   bool IsAttacking(int id) const;
-  // Null unless it casts now.
+  // Null unless the actor is casting now.
   const CastVisual* Casting(int id) const;
   bool IsCasting(int id) const { return Casting(id); }
   bool CastingOwn() const { return IsCasting(World().PlayerId()); }
   double AttackSeconds(int id) const;
-  // A short line for the player; empty when its time is over.
+  // Returns a short text for the player; empty once it has expired.
   std::string_view CurrentNotice() const { return c.Now() < turn.noticeUntil ? turn.notice : std::string_view(); }
   void Notice(std::string text);
 
   // ---- For the frame
-  // After the stores have had the packet.
+  // Call after the stores have applied the packet.
   void ObservePacket(const WorldPacket& packet);
   void Observe();
   void HandlePointer(const MobileJoystick& joystick, bool modal);
   void Tap(Vec2 point);
-  // Whom a tap there chooses; 0: nobody, and the world takes it.
+  // Returns the actor that a tap at this point selects; 0 if the tap goes to the world.
   int ActorAt(Vec2 point);
   void Reset();
 
-  // ---- Handed in. Each is passed over while it is unset.
+  // ---- Provided by others. Each is ignored while it is unset.
   std::function<void(Vec2)> GroundTap;
   std::function<bool()> AutoFarmActive;
   std::function<Task<>(int id)> PrivateStoreInteraction;
@@ -83,13 +83,13 @@ class CombatInteraction final : public MainTasks {
   ActorPicking picking;
 
  private:
-  // Something about an actor that holds for a while.
+  // Something about an actor that holds for a limited time.
   struct Timed {
     int id = 0;
     double until = 0;
     bool Holds(int actor, double now) const { return id != 0 && id == actor && now < until; }
   };
-  // What is to follow once the server has confirmed the choice.
+  // The action that follows once the server has confirmed the selection.
   struct Companion : Timed {
     enum class Kind { Follow, Store, Talk, Attack } kind;
     bool confirmed = false;
@@ -97,7 +97,7 @@ class CombatInteraction final : public MainTasks {
   struct Revisions {
     std::int64_t target = 0, failure = 0, attack = 0, use = 0, launch = 0, cancel = 0;
   };
-  // All that belongs to one stay in the world.
+  // State of one stay in the world.
   struct Turn {
     Timed pending, engaged, autoTargetSkip;
     std::optional<Companion> companion;

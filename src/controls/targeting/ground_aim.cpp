@@ -70,7 +70,7 @@ bool GroundAim::GroundAimTap(Vec2 screen) {
   return true;
 }
 
-// A thin wall that fades upwards, and a band on the ground that fades inwards.
+// The ring is a thin wall that fades upwards, and a band on the ground that fades inwards.
 void GroundAim::BuildGroundAimRing() {
   if (!ring) {
     Shader* shader = c.engine.resources.ShaderAt("Mobile/ZoneWall");
@@ -108,7 +108,7 @@ void GroundAim::BuildGroundAimRing() {
   ring->SetActive(true);
 }
 
-// Beyond its range the cast is sent all the same: the server lets the character come nearer.
+// A cast beyond the range is sent all the same: the server lets the character come nearer.
 void GroundAim::RefreshGroundAimRange() {
   static const PropertyId AimColorProperty("_BaseColor");
   const bool inRange = aim->range <= 0 || Flat(aim->point - c.LogicalPlayerPosition()) <= aim->range;
@@ -130,7 +130,7 @@ void GroundAim::ShowGroundAimBar() {
                        {.name = "ground-aim-cancel", .classes = "cw-bar-button"});
   castButton = ToolkitUI::HudButton(bar, L::T("Применить"), [this] { ConfirmGroundAim(); },
                                     {.name = "ground-aim-cast", .classes = "cw-bar-button"});
-  castButton->AddClass("primary");  // only in looks: who opens the bar for a cast need not read it first
+  castButton->AddClass("primary");  // added last, so that the button is not weighty: a cast should not have to wait
   CloseOnBack(c.document.toolkit, bar, [this] { EndGroundAim(); });
   bar->Show(true);
 }

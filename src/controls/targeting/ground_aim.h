@@ -13,25 +13,26 @@ namespace orvessa {
 
 class CombatInteraction;
 
-// Aiming a skill that is cast at a place: a ring on the ground, which taps move, and a bar with two buttons.
+// Lets the player aim a skill at a place, by a ring on the ground, which taps move, and a bar with two buttons.
 class GroundAim final : public MainTasks {
  public:
   GroundAim(const ControlContext& context, CombatInteraction& combat) : c(context), combat(combat) {}
   ~GroundAim() { StopTasks(); }
 
-  // False for a skill that is not aimed: the caller casts it. For the one that is being aimed, it confirms.
+  // Returns false for a skill that is not aimed, so that the caller casts it. For the skill that is already being
+  // aimed, confirms the aim.
   bool BeginGroundAim(const KnownSkill& skill);
   void ConfirmGroundAim();
   void EndGroundAim();
-  // While it aims, it takes every tap on the ground.
+  // Returns true while a skill is being aimed: every tap on the ground is used for that.
   bool GroundAimTap(Vec2 screen);
-  // Once a frame. It ends when the HUD is not `active`.
+  // Call once a frame. Aiming ends when the HUD is not `active`.
   void UpdateGroundAim(bool active);
   std::optional<Vec3> Point() const { return aim ? std::optional(aim->point) : std::nullopt; }
 
-  // Unset: the bar has a general title.
+  // While unset, the bar has a general title.
   std::function<std::string(const KnownSkill&)> SkillTitle;
-  // Unset: the panel stays open, and the bar hidden behind it.
+  // While unset, the panel stays open, and hides the bar.
   std::function<void()> closeSkillsPanel;
 
  private:
@@ -55,7 +56,7 @@ class GroundAim final : public MainTasks {
   const ControlContext c;
   CombatInteraction& combat;
   std::optional<Aim> aim;
-  int generation = 0;  // of the aim: the end of an earlier one's send leaves it alone
+  int generation = 0;  // changes with each aim, so that the end of an earlier cast does not close it
 
   Owned<Mesh> mesh;
   Owned<Material> material;

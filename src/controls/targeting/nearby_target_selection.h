@@ -12,8 +12,8 @@ struct ActorState;
 struct WorldEntity;
 class WorldState;
 
-// The four actors that are offered as targets without a tap: the close ones first, the others by their distance,
-// which counts twice to the side and three times behind. Ranges are in the server's units.
+// The four actors that are offered as targets without a tap. Close ones come first, the others by their distance, which
+// counts double to the side and triple behind the view. Ranges are in the server's units.
 class NearbyTargetSelection {
  public:
   static constexpr int MaximumTargets = 4;
@@ -21,12 +21,12 @@ class NearbyTargetSelection {
 
   void Select(const WorldState& world, const ActorState& actors, Vec3 viewForward);
   int Count() const { return count; }
-  // RangeError outside 0 to Count() - 1.
+  // Throws RangeError unless `rank` is from 0 to Count() - 1.
   int IdAt(int rank) const;
-  // The best monster that is usable; 0 without one.
+  // Returns the best monster that is usable; 0 without one.
   int FirstMonster(const std::function<bool(int)>& usable) const;
 
-  // Each is false for a missing actor.
+  // These return false for a missing actor.
   static bool Monster(const WorldEntity* actor);
   static bool Listable(const WorldEntity* player, const WorldEntity* actor);
   static bool InRange(const WorldEntity* player, const WorldEntity* actor);
@@ -48,7 +48,7 @@ class NearbyTargetSelection {
 struct CombatTargeting {
   static constexpr double NextTargetRadius = 1200;
 
-  // The next farther monster in sight; after the farthest the nearest again. 0 without one.
+  // Returns the next farther monster in sight after the current target; after the farthest, the nearest. 0 without one.
   static int Next(const WorldState& world, const ActorState& actors, int currentTarget,
                   const std::function<bool(int)>& inSight);
 };

@@ -14,7 +14,7 @@ constexpr double LongestTap = 0.6;
 
 }  // namespace
 
-// Nothing when the world has no pointer, or more than one.
+// Returns nullopt unless there is exactly one pointer on the world.
 std::optional<WorldTaps::Reading> WorldTaps::OnlyPointer(const MobileJoystick& joystick) const {
   std::optional<Reading> only;
   int count = 0;
@@ -42,7 +42,8 @@ std::optional<Vec2> WorldTaps::Read(const MobileJoystick& joystick, float scale)
       glm::distance(now->position, press->position) > TapSlack * scale)
     Cancel();
   if (!press || !now->ended) return std::nullopt;
-  // A slow frame does not make a long press: the finger was lifted at some time since the last one.
+  // A slow frame must not turn a tap into a long press: the finger may have been lifted at any time since the last
+  // frame.
   const bool quick = c.engine.frame.now - c.engine.frame.delta - press->at < LongestTap;
   Cancel();
   return quick && !c.camera.IsOverInterface(now->position) ? std::optional(now->position) : std::nullopt;

@@ -13,7 +13,7 @@ class WorldTaps {
  public:
   explicit WorldTaps(const ControlContext& context) : c(context) {}
 
-  // Once a frame. Where a tap has ended in it, in pixels from the bottom left.
+  // Call once a frame. Returns where a tap has ended in this frame, in pixels from the bottom left.
   std::optional<Vec2> Read(const MobileJoystick& joystick, float scale);
   void Cancel() { press.reset(); }
 

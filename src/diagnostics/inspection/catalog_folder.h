@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// The catalog that a converter has left in a folder: its manifest names the catalog's description, and that is checked
-// against it. It blocks.
+// Opens the catalog that a converter has written to a folder. The catalog's description is checked against the folder's
+// manifest. Blocks.
 std::shared_ptr<ShardedCatalog> OpenCatalogFolder(const FilePath& folder, const CancelToken& token = {});
 
 }  // namespace orvessa

@@ -100,7 +100,7 @@ Task<> CatalogInspection::ReleaseDelivery() {
                                      std::exchange(downloader, nullptr));
 }
 
-// A file that cannot be closed well does not keep the next catalog from being opened.
+// If a file cannot be closed properly, the next catalog can be opened nevertheless.
 Task<> CatalogInspection::ReleaseReaders(Task<> previous, std::shared_ptr<ShardedCatalog> oldReader,
                                          std::shared_ptr<CatalogContentSession> oldSession,
                                          std::shared_ptr<AssetBlobDownloader> oldDownloader) {

@@ -9,10 +9,10 @@ class CatalogContentSession;
 class ShardedCatalog;
 struct CatalogQuery;
 
-// Looks up records of the game's catalog, and shows all that it says of them.
+// Looks up records of the game's catalog, and shows their complete content.
 class CatalogInspection final : public InspectionPanel {
  public:
-  // As typed. It outlasts the panel's closing.
+  // The typed search. It is kept when the panel closes.
   struct Form {
     std::string kind = "item", locale = "ru", id = "57", level = "0", sublevel = "0";
   };
@@ -21,7 +21,7 @@ class CatalogInspection final : public InspectionPanel {
 
   Task<> Find();
   const std::vector<CatalogEntity>& Results() const { return results; }
-  // What the panel shows of a record.
+  // Returns the text that the panel shows for a record.
   static std::string Describe(const CatalogEntity& entity);
 
   Form form;
@@ -41,11 +41,11 @@ class CatalogInspection final : public InspectionPanel {
   void DrawControls() override;
   void DrawResults(const Rect& room) override;
 
-  std::shared_ptr<ShardedCatalog> reader;          // of a folder
-  std::shared_ptr<CatalogContentSession> session;  // of a release
-  Task<> retirement = Task<>::Done();              // the last release of catalog files
+  std::shared_ptr<ShardedCatalog> reader;          // open for a local folder
+  std::shared_ptr<CatalogContentSession> session;  // open for a release
+  Task<> retirement = Task<>::Done();              // completes when the last catalog files are closed
   std::vector<CatalogEntity> results;
-  std::vector<std::string> descriptions;  // of the results
+  std::vector<std::string> descriptions;  // texts of the results
   Vec2 scroll{0, 0};
 };
 

@@ -17,11 +17,11 @@ using Data = CollisionStreamingData;
 constexpr int MostPieces = 10'000'000;
 constexpr std::size_t LongestFileName = 256;
 constexpr double SmallestScale = 1e-12, LargestSkew = 1e-6;
-constexpr int MirroredElements[] = {1, 2, 3, 4, 8, 12};  // by turning x round on both sides
+constexpr int MirroredElements[] = {1, 2, 3, 4, 8, 12};  // change their sign when x is mirrored on both sides
 
 bool IsCount(int number) { return number >= 0 && number <= MostPieces; }
 
-// The first branch that applies, so that equal files give equal signs.
+// Always uses the first branch that applies, so that equal files result in equal signs.
 glm::dquat QuaternionOf(const glm::dmat3& m) {
   const auto r = [&](int row, int column) { return m[column][row]; };
   glm::dquat q;

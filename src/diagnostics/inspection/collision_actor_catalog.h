@@ -15,13 +15,13 @@
 
 namespace orvessa {
 
-// Where an actor stands: an element of the file "actors.json".
+// Name and transform of an actor: an element of the file "actors.json".
 struct CollisionActorTransform {
   int sourceActor = 0;
-  int mesh = -1, collisionModel = -1;  // places in the region's geometry; -1: none
+  int mesh = -1, collisionModel = -1;  // indices in the region's geometry; -1: none
   std::string name, className;
   bool hidden = false;
-  std::vector<double> matrix;  // in the space of the files, by columns
+  std::vector<double> matrix;  // in the coordinates of the files, column by column
 };
 void Fields(auto& json, CollisionActorTransform& actor) {
   json("source_actor", actor.sourceActor);
@@ -45,7 +45,7 @@ void Fields(auto& json, CollisionGeometrySource& geometry) {
   json("source_triangles", geometry.sourceTriangles);
 }
 
-// The file "collision-region.json".
+// Content of the file "collision-region.json".
 struct CollisionRegionGeometry {
   int schemaVersion = 0;
   std::string region;
@@ -57,11 +57,11 @@ void Fields(auto& json, CollisionRegionGeometry& region) {
   json("geometry", region.geometry);
 }
 
-// What stands for each actor: what is seen of it, or what one bumps into.
+// What is shown for each actor: its visible mesh, its collision model, or both.
 enum class CollisionActorRepresentation { MeshSections, CollisionModels, Both };
 
-// A matrix of the files as place, turn and size in the engine's space. DataError, and NotSupportedError for a matrix
-// that is none of these.
+// Converts a matrix of the files to position, rotation and scale in the engine's space. Throws DataError for an invalid
+// matrix, and NotSupportedError for one that cannot be expressed this way.
 class CollisionActorPose {
  public:
   explicit CollisionActorPose(const std::vector<double>& matrix);
@@ -81,7 +81,7 @@ struct CollisionActorInstance {
   CollisionActorPose pose;
 };
 
-// The actors of a region. Immutable. Every refusal is a DataError.
+// The actors of a region. Immutable. All errors are DataErrors.
 class CollisionActorCatalog {
  public:
   using Instances = std::vector<Snapshot<CollisionActorInstance>>;
@@ -89,7 +89,7 @@ class CollisionActorCatalog {
   CollisionActorCatalog(const std::vector<CollisionActorTransform>& transforms, const CollisionRegionGeometry& region);
 
   int ActorCount() const { return int(entries.size()); }
-  // What to show of them, in their order.
+  // Returns the geometry to show for these actors, in their order.
   Instances Select(std::span<const int> identities, CollisionActorRepresentation representation) const;
   static bool SafeGeometryFile(std::string_view file);
 

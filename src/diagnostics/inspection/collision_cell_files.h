@@ -20,8 +20,9 @@ struct CollisionCellProgress {
 struct CollisionCellFiles {
   using Paths = std::map<std::string, std::string>;
 
-  // Brings every file that a cell needs to the device, one after the other, and gives their places by their names in
-  // the documents. What fails keeps those that have arrived. `progress` may be empty, and is called on workers.
+  // Downloads every file that a cell needs, one after the other, and returns their paths by their names in the
+  // documents. After a failure, the files that have arrived are kept. `progress` may be empty, and is called on
+  // workers.
   static Task<Paths> Ensure(std::shared_ptr<ContentDeliverySession> session, std::string jobID,
                             std::string indexRelative, Snapshot<CollisionStreamingIndex> index,
                             Snapshot<CollisionActorCatalog> catalog, int cellIndex,

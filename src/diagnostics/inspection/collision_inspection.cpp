@@ -15,7 +15,7 @@ namespace orvessa {
 namespace {
 
 constexpr std::int64_t MostMetadataBytes = 8 * Mebibyte;
-constexpr int PiecesInStep = 16;  // between two frames, and between two reports
+constexpr int PiecesInStep = 16;  // number of pieces between two frames, and between two progress reports
 
 // These texts are for the makers of the content, and are not translated.
 constexpr const char* NothingLoaded = "Геометрия столкновений не загружена";                            // untranslated
@@ -54,7 +54,7 @@ bool HasGeometry(const CollisionStreamingCell& cell) {
   return !cell.environmentFragments->empty() || !cell.sourceActors.empty();
 }
 
-// The cell that holds something and whose middle is nearest, on the map; the first of several.
+// Returns the cell with geometry whose middle is nearest on the map; the first of several.
 int ChooseCell(const CollisionStreamingIndex& index, std::optional<Vec3> focus) {
   int chosen = -1;
   float nearest = 0;
@@ -87,7 +87,7 @@ Task<bool> MakeInstance(LoadedImport import, Ref<SceneObject> parent) {
 
 }  // namespace
 
-// A cell in the making: what it has loaded ends with it, unless it becomes the shown one.
+// A cell that is being loaded. Whatever it has loaded is destroyed with it, unless the cell is shown.
 struct CollisionInspection::CellLoad {
   CellLoad(Files files, CancelToken token)
       : files(std::move(files)),
@@ -99,8 +99,8 @@ struct CollisionInspection::CellLoad {
 
   const Files files;
   const CancelToken token;
-  std::map<std::string, LoadedImport> imports;  // by the names in the documents
-  Owned<SceneObject> root;                      // after the imports, so that it goes first
+  std::map<std::string, LoadedImport> imports;  // by their names in the documents
+  Owned<SceneObject> root;                      // declared after the imports, so that it is destroyed first
   ImportTrace trace;
   int pieces = 0;
 };
@@ -149,7 +149,7 @@ Task<CollisionInspection::Region> CollisionInspection::ReadRegion(Region opened,
   token.ThrowIfCancelled();
   opened.actors = std::make_shared<const CollisionActorCatalog>(*actors, *geometry);
   for (const CollisionStreamingCell& cell : opened.index->cells)
-    opened.actors->Select(cell.sourceActors, Representation::Both);  // names its actors, each once
+    opened.actors->Select(cell.sourceActors, Representation::Both);  // checks that each actor is named only once
   co_return opened;
 }
 
@@ -204,7 +204,7 @@ Task<> CollisionInspection::ShowCell(int cellIndex) {
   try {
     co_await LoadCell(*region, cellIndex, representation, token);
   } catch (const CancelledError&) {
-    // The cell that was shown stays.
+    // The previous cell stays visible.
   } catch (const std::exception& error) {
     Fail(error);
   }
@@ -242,7 +242,7 @@ Task<> CollisionInspection::LoadCell(Region from, int cellIndex, Representation 
   status = Say(Complete, cell.id, actors.size(), cell.environmentFragments->size());
 }
 
-// By their names in the documents. Without a session they lie beside the index, and the map is empty.
+// Returns the files by their names in the documents. Without a session they lie beside the index, and the map is empty.
 Task<CollisionInspection::Files> CollisionInspection::FilesOf(Region from, int cellIndex, Representation shownAs,
                                                               CancelToken token) {
   if (!from.session) co_return Files{from.directory, {}};

@@ -17,20 +17,20 @@ namespace orvessa {
 
 class ContentDeliverySession;
 
-// Shows the collision geometry of a region, one cell at a time, to be looked at: nothing bumps into it. Its viewer
-// opens it, and shows its status. While it is busy, what is asked for is ignored.
+// Shows the collision geometry of a region, one cell at a time. It is only visible: nothing collides with it. The
+// viewer opens it and shows its status. While it is busy, requests are ignored.
 class CollisionInspection final : public Component {
  public:
   using Representation = CollisionActorRepresentation;
 
   CollisionInspection();
 
-  // Reads what the region holds, and shows the cell nearest to `focus`, or else the first that holds something. Without
-  // a session the index lies at `indexUri`, a path or an address, and all other files beside it; with one it is the
-  // file `indexRelative` of a job.
+  // Reads the region, and shows the cell with geometry that is nearest to `focus`, or the first one. Without a session,
+  // `indexUri` is the path or address of the index, with all other files beside it; with one, the index is the file
+  // `indexRelative` of a job.
   Task<> Open(std::string indexUri, std::optional<Vec3> focus, std::shared_ptr<ContentDeliverySession> session,
               std::string jobID, std::string indexRelative);
-  // The cell that is shown stays until the other is complete.
+  // The current cell stays visible until the new one is complete.
   Task<> ShowCell(int cellIndex);
   Task<> SetRepresentation(Representation value);
   void ResetRegion();
@@ -38,7 +38,7 @@ class CollisionInspection final : public Component {
   const std::string& Status() const { return status; }
   int CellCount() const { return region ? int(region->index->cells.size()) : 0; }
   int SelectedCell() const { return selectedCell; }  // -1: none
-  // The cell in the scene; none while there is none.
+  // The root of the visible cell; null if there is none.
   Ref<SceneObject> Shown() const { return root; }
   bool IsBusy() const { return request.has_value(); }
 
@@ -49,10 +49,10 @@ class CollisionInspection final : public Component {
     Snapshot<CollisionStreamingIndex> index;
     Snapshot<CollisionActorCatalog> actors;
     std::string directory;                            // on the device
-    std::shared_ptr<ContentDeliverySession> session;  // none: all files lie there
+    std::shared_ptr<ContentDeliverySession> session;  // null: all files are in `directory`
     std::string job, jobDirectory;
   };
-  // Where the geometry of a cell lies.
+  // Tells where the geometry of a cell is stored.
   struct Files {
     std::string PathOf(const std::string& file) const {
       return directory.empty() ? fetched.at(file) : directory + "/" + file;
@@ -75,9 +75,9 @@ class CollisionInspection final : public Component {
   std::optional<Region> region;
   int selectedCell = 0;
   Representation representation = Representation::Both;
-  std::optional<CancelSource> request;  // of the operation that runs
+  std::optional<CancelSource> request;  // set while an operation runs
   std::vector<LoadedImport> loaded;
-  Owned<SceneObject> root;  // after the imports, so that it goes first
+  Owned<SceneObject> root;  // declared after the imports, so that it is destroyed first
 };
 
 }  // namespace orvessa

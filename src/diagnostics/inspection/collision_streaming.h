@@ -9,13 +9,13 @@
 
 namespace orvessa {
 
-using GltfPoint = std::vector<double>;  // x, y and z in metres, as in the files: y is up, x is the engine's negative
+using GltfPoint = std::vector<double>;  // x, y and z in metres, as in the files: y is up, and x is the engine's -x
 
 // A square of a region.
 struct CollisionStreamingCell {
   std::string id;
-  std::optional<std::vector<int>> environmentFragments;  // places in the index's list
-  std::vector<int> sourceActors;                         // identities
+  std::optional<std::vector<int>> environmentFragments;  // indices in the list of the region's index
+  std::vector<int> sourceActors;                         // ids of the actors
   GltfPoint origin;                                      // the corner with the smallest x and z
 };
 void Fields(auto& json, CollisionStreamingCell& cell) {
@@ -25,7 +25,7 @@ void Fields(auto& json, CollisionStreamingCell& cell) {
   json("origin_gltf_metres_y_up", cell.origin);
 }
 
-// A piece of the land itself.
+// A piece of the terrain.
 struct CollisionStreamingFragment {
   std::string cell, file, sourceTriangleMapping;
   GltfPoint origin;
@@ -39,7 +39,7 @@ void Fields(auto& json, CollisionStreamingFragment& fragment) {
   json("triangles", fragment.triangles);
 }
 
-// What of a region's collision geometry lies in which cell: the file "collision-streaming.json".
+// Assigns the collision geometry of a region to cells: the file "collision-streaming.json".
 struct CollisionStreamingIndex {
   int schemaVersion = 0;
   double cellSizeMetres = 0;
@@ -53,7 +53,7 @@ void Fields(auto& json, CollisionStreamingIndex& index) {
   json("environment_fragments", index.environmentFragments);
 }
 
-// Every refusal is a DataError.
+// All errors are DataErrors.
 struct CollisionStreamingData {
   static constexpr std::size_t MostEntries = 65'536;
   static constexpr double FarthestMetres = 1e8;

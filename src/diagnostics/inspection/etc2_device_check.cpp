@@ -66,7 +66,7 @@ Owned<Mesh> MakeQuad() {
   return Mesh::Create(std::move(data), /*keepData=*/false);
 }
 
-// As the GPU gives them, the bottom row first.
+// Returns the pixels as the GPU delivers them, the bottom row first.
 std::vector<float> Draw(Texture& texture, int width, int height, int level) {
   Shader* shader = Engine::Current().resources.ShaderAt("ETC2Probe");
   if (!shader || !shader->IsSupported()) throw NotSupportedError("ETC2 diagnostic shader unavailable");
@@ -173,7 +173,7 @@ float ETC2DeviceCheck::Compare(Texture& texture, ByteSpan rgba, int width, int h
     const std::size_t channel = i % Channels;
     const float expected = rgba[i] / 255.0f, read = pixels[i];
     const float actual = linear || channel == Alpha ? read : ToShown(read), error = std::abs(actual - expected);
-    // Also for what is no number.
+    // Written this way to catch NaN as well.
     if (!(error <= Tolerance))
       throw DataError(Concat("ETC2 sample differs at mip ", level, ", pixel ", i / Channels, ", channel ", channel,
                              ": ", actual, " vs ", expected));

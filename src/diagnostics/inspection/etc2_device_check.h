@@ -13,13 +13,13 @@ class Texture;
 
 namespace orvessa {
 
-// Proves that this GPU decodes ETC2 textures to the right colours: it uploads three that are shipped with the program
-// by the road of all materials, draws each of their levels, and compares every pixel with a picture that was decoded
-// elsewhere. Main thread.
+// Checks that this GPU decodes ETC2 textures to the right colours: uploads three textures of the program in the same
+// way as all materials, draws each of their levels, and compares every pixel with a picture that was decoded elsewhere.
+// Main thread.
 struct ETC2DeviceCheck {
   static constexpr float Tolerance = 0.009f;
 
-  // Of one level in one pass.
+  // Result for one level in one pass.
   struct Result {
     std::string package;
     int exportIndex = 0, level = 0, width = 0, height = 0;
@@ -28,7 +28,7 @@ struct ETC2DeviceCheck {
   };
 
   struct Proof {
-    std::string status;  // "passed", "unsupported", "float-target-unavailable"; "failed" is the caller's
+    std::string status;  // "passed", "unsupported", "float-target-unavailable"; the caller sets "failed"
     std::string engineVersion, device, api, colorSpace, scope, fixtureSha256, sourceBankSha256;
     bool etc2Supported = false;
     int textures = 0, comparisons = 0, pixels = 0;
@@ -38,7 +38,7 @@ struct ETC2DeviceCheck {
 
   // `packagedRoot` is the root of local assets that holds the folder "ETC2Check". Fails with the first difference.
   static Task<Proof> Run(std::string packagedRoot, CancelToken token);
-  // The largest difference between a level and its control picture, of 4 bytes for each pixel.
+  // Returns the largest difference between a level and its reference picture, which has 4 bytes per pixel.
   static float Compare(Texture& texture, ByteSpan rgba, int width, int height, int level, bool linear);
   static std::string Hash(ByteSpan bytes);
 };

@@ -72,7 +72,7 @@ Task<> InspectionPanel::Run(std::function<Task<>(CancelToken)> action) {
   try {
     co_await action(token);
   } catch (const CancelledError&) {
-    // The panel was closed.
+    // The panel was closed during the operation.
   } catch (const std::exception& error) {
     status = L::T(kind.failed) + error.what();
     LogException("[Inspection] The content cannot be shown", error);
@@ -99,7 +99,7 @@ void InspectionPanel::OnPause(bool paused) {
   if (paused && busy) Close();
 }
 
-// Its own operation has ended by now; what that had begun elsewhere has not.
+// The panel's own operation has ended by now, but work that it started elsewhere may still run.
 void InspectionPanel::OnDestroy() {
   if (operation) operation->Cancel();
   if (downloader) downloader->Dispose();
@@ -163,7 +163,7 @@ int InspectionPanel::DrawStepper(std::string_view previous, std::string_view tex
   return Theme::Button(engine.gui.Next(), next) - back;
 }
 
-// Below the controls, or on a phone beside them: there is next to no room below.
+// The preview is placed below the controls, or on a phone beside them, where there is more room.
 Rect InspectionPanel::PlaceOfPreview(const Rect& area) const {
   const float top = kind.previewTop + (delivery ? ControlHeight + 2 * Gap : 0);
   if (kind.previewTop == 0 || area.height > 2 * top || area.width < 2 * area.height)
@@ -171,7 +171,7 @@ Rect InspectionPanel::PlaceOfPreview(const Rect& area) const {
   return {area.MaxX() - area.height, area.y, area.height, area.height};
 }
 
-// The first row of a delivered picture is its top.
+// Flips the picture: the rows of a delivered picture begin at the top.
 void InspectionPanel::DrawPreview(const Rect& room) {
   if (!texture || room.height <= 0) return;
   const float side = std::min(room.width, room.height);

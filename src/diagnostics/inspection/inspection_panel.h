@@ -23,37 +23,37 @@ class AssetBlobDownloader;
 class AssetReleaseStore;
 class ReleaseFetcher;
 
-// Where the panels keep what they download, and by which way they do.
+// Where the panels store their downloads, and the network that they use.
 struct InspectionPlace {
   Engine& engine;
   FilePath persistentRoot;
-  std::shared_ptr<HttpTransport> network;  // none: the system's own
+  std::shared_ptr<HttpTransport> network;  // null: the system's own
 };
 
-// In what the panels differ.
+// Properties in which the panels differ.
 struct InspectionKind {
   const char *localFolder, *editorFolder, *cacheFolder, *stateFolder;
-  const char *refresh, *checking, *openingSaved, *failed;  // marked texts; the last one begins a status
+  const char *refresh, *checking, *openingSaved, *failed;  // marked texts; `failed` is the beginning of a status
   const char *busyRefusal, *originRefusal, *notConfigured;
   float statusHeight = 48;
-  float previewTop = 0;  // without the row of the delivery
+  float previewTop = 0;  // without the row for the delivery
 };
 
-// A developers' panel that looks into delivered content: into a prepared folder on the device, whose files it checks
-// against the folder's manifest, or into a signed release, which it fetches into a cache of its own. It covers the
-// screen while it is open. One operation runs at a time, and what is asked for meanwhile is ignored.
+// A developers' panel for inspecting delivered content: either a prepared folder on the device, whose files are checked
+// against its manifest, or a signed release, which is downloaded to a cache of its own. The panel covers the screen
+// while it is open. Only one operation runs at a time; further requests are ignored.
 class InspectionPanel : public Component {
  public:
-  // Pixels in one unit of the developers' panels.
+  // Returns the number of pixels per unit of the developers' panels.
   static float UnitScale(const DeviceFacts& facts);
 
   void ConfigureFont(std::shared_ptr<const Font> interfaceFont) { font = std::move(interfaceFont); }
-  // What is refused throws and changes nothing.
+  // An invalid configuration throws, and changes nothing.
   void ConfigureDelivery(const Uri& origin, const AssetReleaseKey& key);
 
-  // These end when the panel shows its content, or why it cannot.
+  // Open and OpenAuthenticated complete when the panel shows its content or the reason for a failure.
   Task<> Open();
-  // Offline: the release that was accepted last. InvalidOperationError without a configured delivery.
+  // `offline` opens the last accepted release. Throws InvalidOperationError without a configured delivery.
   Task<> OpenAuthenticated(bool offline);
   void Close();
 
@@ -72,30 +72,30 @@ class InspectionPanel : public Component {
   InspectionPanel(const InspectionKind& kind, InspectionPlace place)
       : kind(kind), engine(place.engine), place(std::move(place)) {}
 
-  // Never two at a time; a failure becomes the status.
+  // Runs an operation, unless one is running already. A failure becomes the status.
   Task<> Run(std::function<Task<>(CancelToken)> action);
 
   virtual Task<> OpenLocal(CancelToken token) = 0;
   virtual Task<> OpenRelease(std::shared_ptr<ReleaseFetcher> releases, std::shared_ptr<AssetReleaseStore> store,
                              bool offline, CancelToken token) = 0;
-  // Lets go of what is shown.
+  // Releases what is shown.
   virtual void Drop() = 0;
-  // Lets go of what it was read from. Never fails.
+  // Releases the sources that the content was read from. Never fails.
   virtual Task<> ReleaseDelivery();
-  // The end of the last release of that kind.
+  // Completes when the last ReleaseDelivery has ended.
   virtual Task<> Retired() { return Task<>::Done(); }
 
-  // In a column as wide as the panel.
+  // Draws the controls in a column as wide as the panel.
   virtual void DrawControls() = 0;
-  // Below the controls, enabled also while an operation runs.
+  // Draws below the controls; enabled even while an operation runs.
   virtual void DrawResults(const Rect& /*room*/) {}
-  // Two buttons with a text between them: -1, 1, or 0 for none.
+  // Draws two buttons with a text between them. Returns -1 or 1 for a press, else 0.
   int DrawStepper(std::string_view previous, std::string_view text, std::string_view next);
 
   const InspectionKind& kind;
   Engine& engine;
   std::string status;
-  std::string root;  // of the files that are shown
+  std::string root;  // folder of the files that are shown
   std::shared_ptr<AssetBlobDownloader> downloader;
   Owned<Texture> texture;  // the preview
   bool authenticated = false;

@@ -9,12 +9,12 @@ namespace orvessa {
 
 class AssetGallery;
 
-// What developers look into content with. It exists only without game delivery.
+// The developers' panels for inspecting content. They exist only without game delivery.
 class InspectionPanels {
  public:
   InspectionPanels(Engine& engine, const AssetGallery& host);
 
-  // One of the panels covers the screen.
+  // True while one of the panels covers the screen.
   bool IsOpen() const { return ui.IsOpen() || catalog.IsOpen() || material.IsOpen(); }
 
  private:

@@ -33,7 +33,7 @@ constexpr std::size_t MostGraphs = 4096;
 
 bool Shows(const DeviceFacts& facts, TextureFormat format) { return facts.textures.contains(format); }
 
-// The record of the texture, as the first captured graph that holds it names it.
+// Returns the texture's record from the first captured graph that contains it.
 const MaterialTextureRecord& Captured(const MaterialTextureCatalog& catalog, const MaterialGraphSet& set,
                                       const MaterialTextureRecord& wanted) {
   for (const MaterialGraph& graph : set.graphs) {

@@ -13,14 +13,14 @@ class MaterialTextureInspection final : public InspectionPanel {
  public:
   explicit MaterialTextureInspection(InspectionPlace place);
 
-  // Takes the bank that this device can show.
+  // Configures the texture bank that this device can show.
   void ConfigureCompatibleDelivery(const std::optional<Uri>& astcOrigin, const std::optional<Uri>& etc2Origin,
                                    const AssetReleaseKey& key);
-  // Wraps around.
+  // Moves the selection by `delta`, with wrap-around.
   Task<> Select(int delta);
 
  private:
-  // A prepared folder.
+  // Content of a prepared folder.
   struct Folder {
     MaterialTextureCatalog catalog;
     MaterialGraphSet graphs;

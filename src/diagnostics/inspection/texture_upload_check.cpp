@@ -27,7 +27,7 @@ Task<> TextureUploadCheck::CheckTextureUpload() {
     proof = co_await ETC2DeviceCheck::Run(packagedRoot, host.lifetime.Token());
     status = Outcome(*proof);
   } catch (const CancelledError&) {
-    // The host is ending.
+    // Cancelled because the host is ending.
   } catch (const std::exception& error) {
     proof = {.status = "failed", .scope = error.what()};
     status = Concat("Ошибка проверки текстур: ", error.what());  // untranslated

@@ -8,17 +8,17 @@
 
 namespace orvessa {
 
-// The button behind which a tester finds ETC2DeviceCheck, with its last answer. Main thread.
+// Runs ETC2DeviceCheck for a tester's button, and keeps the last result. Main thread.
 class TextureUploadCheck final : public MainTasks {
  public:
-  // `packagedRoot`: what is shipped with the program.
+  // `packagedRoot` is the folder of the files that are shipped with the program.
   TextureUploadCheck(HostState& host, const std::string& packagedRoot) : host(host), packagedRoot(packagedRoot) {}
   ~TextureUploadCheck() { StopTasks(); }
 
-  // Does nothing while it runs.
+  // Does nothing while a check is running.
   Task<> CheckTextureUpload();
   bool IsBusy() const { return busy; }
-  const std::string& Status() const { return status; }  // one line; empty before the first
+  const std::string& Status() const { return status; }  // one line; empty before the first check
   const std::optional<ETC2DeviceCheck::Proof>& LastProof() const { return proof; }
 
  private:

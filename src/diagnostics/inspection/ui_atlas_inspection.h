@@ -16,7 +16,7 @@ class UIAtlasInspection final : public InspectionPanel {
 
   int AtlasCount() const;
   const std::string& AtlasID() const;
-  // Both wrap around.
+  // Both move the selection by `delta`, with wrap-around.
   Task<> SelectAtlas(int delta);
   Task<> SelectPage(int delta);
 
@@ -31,10 +31,10 @@ class UIAtlasInspection final : public InspectionPanel {
   Task<> ReleaseDelivery() override;
   void DrawControls() override;
 
-  // Of a folder.
+  // Set for a local folder.
   UIDeliveryManifest manifest;
   BlobTable blobs;
-  // Of a release.
+  // Set for a release.
   std::shared_ptr<UIContentSession> session;
   Snapshot<UIAtlasSelection> selection;
 

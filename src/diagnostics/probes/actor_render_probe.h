@@ -12,18 +12,18 @@ class Engine;
 
 namespace orvessa {
 
-// For developers: what the bodies of the scene cost, and how the picture fares when they are drawn more cheaply. Each
-// switch gives how many renderers or materials changed.
+// Shows developers the cost of the bodies in the scene, and how the picture looks when they are drawn more cheaply.
+// Each switch returns the number of changed renderers or materials.
 class ActorRenderProbe {
  public:
   explicit ActorRenderProbe(Engine& engine) : engine(engine) {}
 
   std::string Describe() const;
   int Shadows(bool on);
-  // How many bones move a vertex; 0 gives each its own number back.
+  // Sets how many bones may move a vertex; 0 restores the original number of each body.
   int Quality(int bones);
   int Hide(bool hide) const;
-  // Cheap light, or the importer's shader.
+  // Switches between simple lighting and the importer's shader.
   int Lit(bool on) const;
 
  private:

@@ -39,7 +39,7 @@ std::string_view NameOf(TextureFormat format) {
                                          : AstcNames[int(format) - int(TextureFormat::Astc4x4)];
 }
 
-// Where the ray enters the box; 0 inside it.
+// Returns the distance at which the ray enters the box; 0 if it begins inside.
 std::optional<float> Distance(const Ray& ray, const Bounds& box) {
   const Vec3 a = (box.Min() - ray.origin) / ray.direction, b = (box.Max() - ray.origin) / ray.direction;
   float enters = 0, leaves = std::numeric_limits<float>::infinity();
@@ -50,7 +50,7 @@ std::optional<float> Distance(const Ray& ray, const Bounds& box) {
   return enters <= leaves ? std::optional(enters) : std::nullopt;
 }
 
-// The work of one ray. Each step gives the word with which it ends, or nothing to go on.
+// Searches along one ray. Each step returns the status with which the search ends, or an empty text to continue.
 class Search {
  public:
   Search(Sample& sample, const Ray& ray, float maximum) : sample(sample), ray(ray), maximum(maximum) {}
@@ -135,7 +135,7 @@ class Search {
     const MeshPart& range = data.parts[part];
     if (sample.triangles * 3 + std::int64_t(range.indexCount) > Probe::MaximumIndices) return "triangle_limit";
     const SceneObject& node = renderer.Owner();
-    // Not of length 1 again, so that distances stay those of the world.
+    // The direction is not normalised again, so that distances remain those of the world.
     const glm::dvec3 origin(node.WorldToLocal() * Vec4(ray.origin, 1));
     const glm::dvec3 direction(node.WorldToLocal() * Vec4(ray.direction, 0));
     const Mat4 toChunk = chunk->WorldToLocal() * node.LocalToWorld();
@@ -197,7 +197,7 @@ class Search {
     if (options.layers == 0) {
       sample.format = NameOf(options.format);
       sample.mips = options.levels;
-      sample.activeMipLimit = 0;  // levels that are left out are not part of the texture
+      sample.activeMipLimit = 0;  // omitted levels are not part of the texture
     }
     return "matched_resident_renderer";
   }

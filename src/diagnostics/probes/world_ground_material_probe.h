@@ -21,7 +21,7 @@ namespace orvessa {
 
 class GamePerformanceRecorder;
 
-// Twice in a recording: a second after its first frame, and five after that.
+// Schedules two probes per recording: one second after its first frame, and five seconds later.
 class WorldGroundProbeSchedule {
  public:
   static constexpr int MostProbes = 2;
@@ -34,7 +34,7 @@ class WorldGroundProbeSchedule {
   double due = 0;
 };
 
-// The nearest of a few hits, if it is clearly the nearest.
+// Finds the nearest of a few hits, if it is clearly the nearest.
 class WorldGroundProbeNearest {
  public:
   struct Found {
@@ -44,7 +44,7 @@ class WorldGroundProbeNearest {
 
   explicit WorldGroundProbeNearest(std::size_t capacity) : capacity(capacity) {}
 
-  // Each key counts with its smallest distance.
+  // If a key has several hits, the nearest one counts.
   void Observe(int key, double distance);
   std::optional<Found> TryUnique(double tolerance) const;
   bool IsEmpty() const { return found.empty(); }
@@ -77,8 +77,8 @@ struct WorldGroundProbeRecord : GamePerformanceWriter::Record {
   std::array<Sample, 2> samples;
 };
 
-// Tells a recording which texture the player sees on the ground, and how it is sampled: so one knows why it is blurred.
-// It looks down at his feet and into the lower middle of the picture, and gives up before that costs a frame.
+// Records which texture the player sees on the ground, and how it is sampled, to find out why it looks blurred. Looks
+// down at the player's feet and into the lower middle of the picture, and stops before it delays a frame.
 class WorldGroundMaterialProbe {
  public:
   static constexpr std::size_t MaximumChunks = 256, MaximumNodes = 512, MaximumSubmeshes = 64,
@@ -88,7 +88,7 @@ class WorldGroundMaterialProbe {
 
   explicit WorldGroundMaterialProbe(Engine& engine) : engine(engine) {}
 
-  // Once a frame, when the camera stands. `feet` is where the player stands.
+  // Call once a frame, after the camera was placed. `feet` is the player's position.
   void TryRecord(GamePerformanceRecorder& recorder, Vec3 feet, const Camera& camera);
   static WorldGroundProbeRecord::Sample Capture(std::string_view name, const Ray& ray, float maximum);
 

@@ -13,15 +13,16 @@ class Scene;
 
 namespace orvessa {
 
-// For developers: what the GPU spends its draws and triangles on, by shader, and how the picture fares without some.
+// Shows developers how the GPU's draws and triangles are distributed among the shaders, and how the picture looks
+// without some of them.
 class WorldRenderProbe {
  public:
   explicit WorldRenderProbe(const Scene& scene) : scene(scene) {}
 
-  // The totals, and the shaders with the most triangles.
+  // Returns the totals, and the shaders with the most triangles.
   std::string Describe(int top) const;
-  // Hides what has this piece in its own name or a shader's; "lod": what has levels of detail; "clear" brings all back.
-  // Gives how many renderers changed.
+  // Hides the renderers whose own name or shader contains `token`; "lod" hides those with levels of detail, "clear"
+  // shows all again. Returns the number of changed renderers.
   int Hide(std::string_view token);
 
  private:

@@ -90,7 +90,7 @@ void BenchmarkRoute::Record::Write(std::string& text) const {
     line("server_position_revision", known(pose.revision))("camera_position", known(Numbers(pose.cameraPosition)));
     line("camera_rotation_xyzw", known(Numbers(pose.cameraRotation)))("camera_fov", known(pose.fieldOfView));
     line("quality_level", quality)("target_fps", target)("pipeline_render_scale", scale);
-    // Nothing in this program hides a layer or forces a scale.
+    // Fixed values: this program neither hides a layer nor forces a scale.
     line.Object("render_probe", [&] {
       line("active", false)("scale_mode", "default")("scale_applied", false)("effective_scale", NAN);
       line("baseline_scale", NAN)("hide_layer29_requested", false)("layer29_hidden", false);

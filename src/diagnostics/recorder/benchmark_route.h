@@ -16,7 +16,8 @@ class Engine;
 
 namespace orvessa {
 
-// When a route's next point is due, and how many it may have. Times are seconds that never run backwards.
+// Decides when the next point of a route is due, and limits the number of points. Times are in seconds, and never
+// decrease.
 class GamePerformanceBenchmarkPolicy {
  public:
   static constexpr int MaximumSamples = 2400, MaximumMarkers = 128;
@@ -39,7 +40,7 @@ class GamePerformanceBenchmarkPolicy {
   int samples = 0, markers = 0;
 };
 
-// Where the player and the camera are. Without a camera nothing counts.
+// Position of the player and the camera. Not available without a camera.
 struct BenchmarkPose {
   BenchmarkPose() = default;
   BenchmarkPose(int x, int y, int z, int revision, const Camera* camera, std::string identity);
@@ -53,15 +54,15 @@ struct BenchmarkPose {
   std::string contentIdentity;
 };
 
-// Captures a walk through the world inside a recording: once a second where the player is and how the scene is lit, and
-// a mark where the developer asks for one. It replays nothing and proves nothing, which every record says.
+// Captures a walk through the world during a recording: the player's position and the lighting once a second, and a
+// mark when the developer requests one. The capture is no replay and no proof, as every record states.
 class BenchmarkRoute {
  public:
-  // What it belongs to. `write` gives false when a record is lost.
+  // The recording to which the route belongs. `write` returns false when a record is lost.
   struct Recording {
     std::string runId;
     std::function<double()> elapsed;
-    // What a record says of the content, when the pose says this.
+    // Returns the content identity for a record; `ofPose` is the one given by the pose.
     std::function<std::string(std::string_view ofPose)> contentIdentity;
     std::function<bool(std::unique_ptr<GamePerformanceWriter::Record>)> write;
   };

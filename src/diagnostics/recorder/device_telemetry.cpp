@@ -22,7 +22,7 @@ constexpr std::string_view NotAndroid = "not_android", Pending = "pending", Avai
 double Milliseconds(std::int64_t from, std::int64_t to) { return double(to - from) / 1e6; }
 double MillisecondsSince(std::int64_t from) { return Milliseconds(from, Nanoseconds()); }
 
-// False when the device's service failed.
+// Returns false when the device's service has failed.
 template <class F>
 bool Try(F read) {
   try {
@@ -120,7 +120,7 @@ void DeviceTelemetry::Capture(double now) {
     emit(std::move(record));
 }
 
-// The program has one heap, which stands for both.
+// The program has only one heap, so its figures are used for both.
 void DeviceTelemetry::ReadMemory(Record& record) const {
   const std::int64_t began = Nanoseconds();
   const struct mallinfo2 heap = mallinfo2();

@@ -14,7 +14,8 @@ class Engine;
 
 namespace orvessa {
 
-// Reads how much of the device's memory the process holds. That may take long, so it is done aside, and one at a time.
+// Reads how much of the device's memory the process uses. This may take long, so it runs on a worker, one reading at a
+// time.
 class GamePerformancePssProbe {
  public:
   struct Result {
@@ -25,13 +26,13 @@ class GamePerformancePssProbe {
   struct Request {
     std::int64_t requested = 0, started = 0, completed = 0;  // as Nanoseconds()
     Result result;
-    std::atomic<bool> isComplete = false;  // set last
+    std::atomic<bool> isComplete = false;  // set last, after the other fields
     std::atomic<bool> isCancelled = false;
   };
 
   explicit GamePerformancePssProbe(std::function<Result()> capture);
 
-  // Null: an earlier reading still runs.
+  // Returns null while an earlier reading is running.
   std::shared_ptr<const Request> TryStart();
   void Cancel();
 
@@ -42,14 +43,14 @@ class GamePerformancePssProbe {
   std::shared_ptr<Request> last;
 };
 
-// The last readings. Not a number: none.
+// The last readings; NaN if there is none.
 struct LiveTelemetry {
   double elapsed = NAN, total = NAN, graphics = NAN, pss = NAN, temperature = NAN, thermal = NAN, headroom = NAN,
          battery = NAN;
 };
 
-// Memory, battery and heat during a recording. A probe that fails says so in its word; those of heat and memory are
-// then left alone until the next recording.
+// Records memory, battery and heat during a recording. If a probe fails, its status says so; those of heat and memory
+// are then not used again until the next recording.
 class DeviceTelemetry {
  public:
   static constexpr double PssSeconds = 30, PssPatience = 2, HeadroomSeconds = 10;
@@ -58,10 +59,10 @@ class DeviceTelemetry {
   DeviceTelemetry(Engine& engine, Emit emit);
 
   void Begin();
-  // All times are seconds of the recording.
+  // All times are in seconds since the start of the recording.
   void Capture(double now);
   void Poll(double now);
-  // Writes the record that waits for a reading, without it.
+  // Writes the record that is waiting for a reading, but without the reading.
   void CancelPss(std::string_view reason);
 
   const LiveTelemetry& Live() const { return live; }
@@ -85,7 +86,7 @@ class DeviceTelemetry {
   bool thermalFailed = false, pssFailed = false;
   double nextPss = 0, nextHeadroom = 0, pssAsked = 0;
   std::shared_ptr<const GamePerformancePssProbe::Request> pending;
-  std::unique_ptr<Record> waiting;  // for that reading
+  std::unique_ptr<Record> waiting;  // the record that waits for `pending`
 };
 
 }  // namespace orvessa

@@ -11,19 +11,19 @@ class Engine;
 
 namespace orvessa {
 
-// The engine's own figures of its last frame, summed up over a window.
+// The engine's own figures of its last frame, and their sums over a window.
 class EngineMetrics {
  public:
   static constexpr int Count = 27;
-  // Those that are columns of a frame as well.
+  // Figures that are also columns of a frame.
   enum Index { MainThread, RenderThread, DrawCalls, Batches, SetPass, Triangles, AllocatedBytes };
 
   EngineMetrics();
 
   void Read(const engine::Engine& engine);
-  // Not a number: the engine does not have it.
+  // NaN if the engine does not provide the figure.
   double Latest(int index) const { return latest[index]; }
-  // Of the window that ends here.
+  // Returns the sums of the current window, and begins a new one.
   std::vector<PerformanceMetric> Take();
 
  private:

@@ -7,7 +7,7 @@ namespace orvessa {
 namespace {
 
 constexpr std::string_view PhaseNames[] = {"EarlyUpdate", "Update", "LateUpdate", "Interface", "Rendering", "Present"};
-// Of each FrameStep.
+// Index of the phase for each FrameStep.
 constexpr std::array<int, FrameStepCount> PhaseOf{0, 0, 1, 1, 2, 3, 3, 3, 3, 4, 4, 4, 5};
 
 struct Handles {
@@ -36,7 +36,7 @@ int StepNamed(std::string_view name) {
 void EnginePhaseTiming::Install() {
   if (std::exchange(installed, true)) return;
   phase = -1;
-  stepStarted = Nanoseconds();  // the step that is running now counts from here
+  stepStarted = Nanoseconds();  // start time for the step that is running now
   before = std::exchange(timings.observer, [this](std::string_view step, bool begins) { Observe(step, begins); });
 }
 
@@ -52,7 +52,7 @@ void EnginePhaseTiming::Observe(std::string_view name, bool begins) {
   if (!begins) {
     GamePerformance::AddTicks(TheHandles().steps[step], now - stepStarted);
     phaseEnded = now;
-    if (FrameStep(step) == FrameStep::Showing) EndPhase();  // what follows is the wait for the next frame
+    if (FrameStep(step) == FrameStep::Showing) EndPhase();  // the wait for the next frame is not part of it
     return;
   }
   if (PhaseOf[step] != phase) {

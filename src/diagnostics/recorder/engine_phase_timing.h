@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Adds the engine's own work to a recording: a scope for each step of its frame, and one for each phase of neighbouring
-// steps. While it is not installed it costs nothing.
+// Adds the engine's own work to a recording: a scope for each step of its frame, and one for each phase of consecutive
+// steps. Costs nothing while it is not installed.
 class EnginePhaseTiming {
  public:
   explicit EnginePhaseTiming(FrameTimings& timings) : timings(timings) {}

@@ -92,7 +92,7 @@ void FrameSampler::RankScopes(FrameRow& row) {
   for (int rank = 1; rank < RankedScopes; ++rank) put(int(FrameColumn::Hitch2) + 2 * (rank - 1), ranking[rank]);
 }
 
-// Of an earlier frame, and each only once.
+// Adds the timings of an earlier frame, each of which is used only once.
 void FrameSampler::TakeTimings(FrameRow& row) {
   const Statistics& timed = engine.drawing.statistics;
   if (timed.started <= lastTimed) return;

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Hears of every recorded frame while it is set.
+// Receives every recorded frame while it is set.
 class PerformanceSink {
  public:
   virtual ~PerformanceSink() = default;
@@ -18,7 +18,7 @@ class PerformanceSink {
   virtual void AssetStage(const AssetLoadDiagnostics::Observation& stage) = 0;
 };
 
-// Collects what is known of each frame, and hands it out a window at a time.
+// Collects the data of each frame, and returns it in windows.
 class FrameSampler {
  public:
   static constexpr std::size_t MaximumFrames = 512;
@@ -27,14 +27,14 @@ class FrameSampler {
   explicit FrameSampler(Engine& engine);
 
   void Begin(std::int64_t startTicks);
-  // A frame that ended at `now` seconds. `overheadMs` went to the recorder in the frame before.
+  // Records a frame that ended at `now` seconds. `overheadMs` is the time that the recorder took in the previous frame.
   void RecordFrame(double now, double ms, double overheadMs);
   bool WindowIsOver(double now) const { return frames.size() == MaximumFrames || now - windowStarted >= WindowSeconds; }
-  // None when there is nothing to tell of the time since the last one.
+  // Returns null if nothing has happened since the last window.
   std::unique_ptr<GamePerformanceWriter::Window> TakeWindow(double now);
-  // At a pause or the end: what is still loading is not followed further.
+  // Call at a pause or the end: loads that are still running are not followed any further.
   void FreezeAssetStages();
-  // After a pause. No timing from before this moment counts.
+  // Call after a pause. Ignores all timings from before this moment.
   void Continue(double now);
 
   const AssetLosses& TotalLosses() const { return totalLosses; }

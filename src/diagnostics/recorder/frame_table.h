@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// What is known of one frame. What was not measured is not a number.
+// Data of one frame. Values that were not measured are NaN.
 enum class FrameColumn {
   Frame,
   Elapsed,
@@ -26,12 +26,12 @@ enum class FrameColumn {
   TopScope,
   TopScopeMs,
   RecorderMs,
-  TimedFrameMs,  // this and the next five are of an earlier frame, whose GPU time has come
+  TimedFrameMs,  // this and the next five belong to an earlier frame, whose GPU time is now known
   TimedMainThreadMs,
   TimedRenderThreadMs,
   TimedWaitMs,
   TimedStart,
-  Hitch2,  // of a long frame: the second to fifth of its scopes, each with its time
+  Hitch2,  // only for a long frame: its second to fifth longest scopes, each with its time
 };
 
 inline constexpr std::array<std::string_view, 28> FrameColumns{"frame",
@@ -68,7 +68,7 @@ struct FrameRow : std::array<double, FrameColumns.size()> {
   double operator[](FrameColumn column) const { return data()[int(column)]; }
 };
 
-// Tables that were written, to be filled again. Any thread.
+// Keeps the tables that were written, for reuse. Any thread.
 class FrameTables {
  public:
   std::vector<FrameRow> Take() {

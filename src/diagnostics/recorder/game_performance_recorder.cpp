@@ -143,7 +143,7 @@ void GamePerformanceRecorder::OnUpdate() {
   if (IsSuspended()) return;
 
   ApplyScenario(now);
-  // No frame was recorded just now: what has been counted since the last one belongs to none.
+  // Without a recorded frame before, the counts since the last one belong to no frame.
   if (!boundary) WorldSurfaceChunk::FlushPerformanceCounters();
   boundary = now;
   GamePerformance::ResetFrame();
@@ -172,7 +172,7 @@ void GamePerformanceRecorder::ChangeScenario(std::string_view value) {
   pendingScenario = std::move(next);
 }
 
-// The frame that has just ended still belongs to the old one.
+// Called at the end of a frame, which still belongs to the old scenario.
 void GamePerformanceRecorder::ApplyScenario(double now) {
   if (!pendingScenario) return;
   telemetry.CancelPss("cancelled_scenario");

@@ -8,28 +8,28 @@
 
 namespace orvessa {
 
-// Records the running client frame by frame into files of JSON lines. While it exists it is GamePerformance's owner,
-// through which most of the program reaches it. Main thread.
+// Records the running client frame by frame to files of JSON lines. While it exists it is GamePerformance's owner,
+// through which most of the program uses it. Main thread.
 class GamePerformanceRecorder final : public Component, public PerformanceRecorder {
  public:
-  // A frame is measured from the beginning of its updates to that of the next.
+  // Runs first in the updates: a frame is measured from their beginning to that of the next frame's.
   static constexpr int Order = -100;
   static constexpr double TelemetrySeconds = 5, MaximumSeconds = 2100;
   static constexpr int LongestLabel = 64, LongestIdentity = 256;
 
   GamePerformanceRecorder(Engine& engine, Clock& clock, FilePath folder);
 
-  // None before GamePerformance::Unlock.
+  // Returns null before GamePerformance::Unlock.
   static GamePerformanceRecorder* Ensure(SceneObject& owner, Engine& engine, Clock& clock, const FilePath& dataFolder);
-  // Without blanks around it, and cut. `otherwise` for an empty text, and for one with a control character.
+  // Trims the text and limits its length. Returns `otherwise` for an empty text, and for one with a control character.
   static std::string CleanLabel(std::string_view value, int limit, std::string_view otherwise);
 
   std::string RecordingStatus() const override;
   std::string DirectoryPath() const override { return folder.string(); }
-  // During a recording it only changes the scenario.
+  // During a recording this only changes the scenario.
   void StartRecording(std::string_view scenario) override;
   void StopRecording(std::string_view reason) override;
-  // From the next frame on.
+  // Takes effect from the next frame on.
   void ChangeScenario(std::string_view scenario) override;
   void SetContentIdentity(std::string_view identity) override;
 
@@ -40,17 +40,17 @@ class GamePerformanceRecorder final : public Component, public PerformanceRecord
   void MarkBenchmark(std::string_view marker) override;
   void SetBenchmarkSource(std::function<BenchmarkPose()> source) { route.source = std::move(source); }
 
-  // False, and nothing happens, unless frames are being recorded at this moment; or when the record is lost.
+  // Returns false if no frames are being recorded at this moment, or if the record is lost.
   bool TryEnqueueDiagnostic(std::unique_ptr<GamePerformanceWriter::Record> record);
   bool AcceptsSamples() const { return boundary.has_value(); }
-  int Generation() const { return generation; }  // of the recording
+  int Generation() const { return generation; }  // number of the recording
 
-  // Not a number outside a recording.
+  // Returns NaN outside a recording.
   double ElapsedSeconds() const;
   const std::string& RunId() const { return runId; }
-  // The pattern of the run's files.
+  // Returns the name pattern of the run's files.
   std::string SessionFile() const;
-  // None before the first recording.
+  // Null before the first recording.
   const GamePerformanceWriter* Writer() const { return writer.get(); }
 
   FrameSampler frames;
@@ -91,7 +91,7 @@ class GamePerformanceRecorder final : public Component, public PerformanceRecord
   std::optional<std::string> pendingScenario;
   int generation = 0;
   double started = 0, nextTelemetry = 0, overheadMs = 0;
-  std::optional<double> boundary;  // when the frame that is being measured began
+  std::optional<double> boundary;  // start time of the frame that is being measured
   bool isPaused = false, isFocused = true;
   std::int64_t excludedFrames = 0;
   double excludedMs = 0;

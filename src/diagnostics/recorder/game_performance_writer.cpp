@@ -18,7 +18,7 @@ constexpr std::int64_t SmallestPart = 4096;
 constexpr std::size_t IdDigits = 32;
 constexpr std::string_view FilePrefix = "session-", FileSuffix = ".jsonl", PartMark = "-part-";
 
-// Runs that are being written. No other writer deletes their files.
+// Runs that are being written. Their files are not deleted by other writers.
 struct ActiveRuns {
   std::mutex gate;
   std::set<FilePath> paths;
@@ -96,7 +96,7 @@ void GamePerformanceWriter::Work() {
   drained.notify_all();
 }
 
-// Whole runs, the oldest first.
+// Deletes whole runs, the oldest first.
 void GamePerformanceWriter::Prune() const {
   std::vector<FileInfo> files = ListFolder(run.folder);
   std::erase_if(files, [](const FileInfo& file) {
@@ -138,7 +138,7 @@ void GamePerformanceWriter::OpenPart() {
   headerBytes = partBytes;
 }
 
-// False at the limit of the run.
+// Returns false when the limit of the run is reached.
 bool GamePerformanceWriter::Put(Record& record) {
   lastElapsed = std::max(lastElapsed, record.At());
   auto* const event = dynamic_cast<Event*>(&record);

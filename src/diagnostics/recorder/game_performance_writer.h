@@ -16,14 +16,14 @@ class File;
 
 namespace orvessa {
 
-// Writes one recorded run on a thread of its own: files of JSON lines, each below the limit of a part. Before it begins
-// it deletes old runs, so that the folder stays within its budget. What cannot be written is counted.
+// Writes one recorded run on a separate thread: files of JSON lines, each below the size limit of a part. First deletes
+// old runs, so that the folder stays within its limit. Records that cannot be written are counted.
 class GamePerformanceWriter {
  public:
   static constexpr std::int64_t SessionByteLimit = 16 << 20, RunByteLimit = 128 << 20, DirectoryByteLimit = 256 << 20;
-  // Kept free in every part for its last line.
+  // Reserved in every part for its last line.
   static constexpr std::int64_t FooterReserve = 2048;
-  static constexpr int MaximumFiles = 64, NewestFiles = 48;  // the difference is room for the parts of a run
+  static constexpr int MaximumFiles = 64, NewestFiles = 48;  // the difference leaves room for the parts of a run
   static constexpr std::size_t MaximumQueue = 16;
 
   struct Record {
@@ -31,7 +31,7 @@ class GamePerformanceWriter {
     // Appends one JSON object.
     virtual void Write(std::string& text) const = 0;
     virtual double At() const { return 0; }  // seconds since the start
-    virtual int Rows() const { return 0; }   // of frames
+    virtual int Rows() const { return 0; }   // number of frames
   };
   struct Window;
   struct Event;
@@ -40,22 +40,22 @@ class GamePerformanceWriter {
   struct Run {
     FilePath folder;
     std::string fileName;  // session-….jsonl
-    std::string header;    // a JSON object, which the writer completes
+    std::string header;    // a JSON object, to which the writer adds its own fields
     std::string id{};
     std::int64_t partLimit = SessionByteLimit, runLimit = RunByteLimit;
   };
 
   explicit GamePerformanceWriter(Run run);
-  // What is queued is written first.
+  // Writes the queued records first.
   ~GamePerformanceWriter();
 
-  // False when it is lost: the last place in the queue is kept for the final record.
+  // Returns false when the record is lost: the last place in the queue is reserved for the final record.
   bool Enqueue(std::unique_ptr<Record> record);
   void Complete(std::unique_ptr<Event> last);
   bool WaitForDrain(double seconds);
 
   bool Finished() const { return finished; }
-  // Once finished: empty, or what went wrong.
+  // Returns the error of a finished run, or an empty text.
   std::string Error() const { return finished ? error : std::string(); }
   std::int64_t Dropped() const { return dropped; }
   std::int64_t DroppedFrames() const { return droppedFrames; }
@@ -85,7 +85,7 @@ class GamePerformanceWriter {
   std::mutex gate;
   std::condition_variable drained;
 
-  // Of the thread.
+  // Used only by the thread.
   std::string error, line;
   std::unique_ptr<File> part;
   std::int64_t partBytes = 0, headerBytes = 0;

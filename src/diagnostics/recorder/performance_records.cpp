@@ -10,7 +10,6 @@ namespace {
 
 constexpr double NanosecondsPerMs = 1e6, ThirtyFramesMs = 100.0 / 3;
 
-// In the order of AssetLoadStage.
 std::string_view NameOf(AssetLoadDiagnostics::Outcome outcome) {
   using Outcome = AssetLoadDiagnostics::Outcome;
   return outcome == Outcome::Completed ? "completed" : outcome == Outcome::Cancelled ? "cancelled" : "failed";
@@ -25,7 +24,7 @@ std::optional<V> When(bool known, V value) {
   return known ? std::optional<V>(std::move(value)) : std::nullopt;
 }
 
-// These are given both alone and within a window.
+// These fields are written both in separate records and within a window.
 void WriteLosses(RecordLine& line, const AssetLosses& losses) {
   line("asset_stage_ring_dropped", losses.ring)("asset_stage_window_dropped", losses.window);
   line("asset_stage_admission_dropped", losses.admission)("asset_stage_boundary_incomplete", losses.boundary);

@@ -20,14 +20,14 @@ inline constexpr std::array<std::string_view, 16> AssetStageNames{
     "TransferWait",     "HttpHeaders",    "HttpBodyDisk",  "BlobVerify"};
 inline constexpr int AssetStageCount = int(AssetStageNames.size());
 
-// Observations of loading that were lost, or cut off by a pause.
+// Number of observed loads that were lost, or cut off by a pause.
 struct AssetLosses {
   bool Any() const { return ring + window + admission > 0; }
 
   std::int64_t ring = 0, window = 0, admission = 0, boundary = 0;
 };
 
-// One of the engine's own figures in a window.
+// One of the engine's own figures, summed up over a window.
 struct PerformanceMetric {
   std::string_view name, unit;
   bool available = false;
@@ -35,7 +35,7 @@ struct PerformanceMetric {
   double sum = 0, max = 0;
 };
 
-// At most two seconds or 512 frames.
+// Contains at most two seconds or 512 frames.
 struct GamePerformanceWriter::Window : Record {
   explicit Window(std::shared_ptr<FrameTables> tables) : frames(tables->Take()), tables(std::move(tables)) {}
   ~Window() override { tables->Return(std::move(frames)); }
@@ -50,7 +50,7 @@ struct GamePerformanceWriter::Window : Record {
   std::vector<GamePerformance::CounterData> counters;
   std::vector<PerformanceMetric> metrics;
 
-  std::int64_t started = 0;  // of the recording, as Nanoseconds()
+  std::int64_t started = 0;  // start of the recording, as Nanoseconds()
   std::vector<AssetLoadDiagnostics::Observation> stages;
   std::array<AssetLoadDiagnostics::Aggregate, AssetStageCount> aggregates{};
   std::int64_t stagesDropped = 0;
@@ -86,11 +86,11 @@ struct GamePerformanceWriter::Event : Record {
   double excludedPartialMs = 0;
   AssetLosses losses;
   std::int64_t importsDropped = 0;
-  std::string runId;  // the writer sets it, where a part or the run ends
+  std::string runId;  // set by the writer, for the end of a part or of the run
   int partIndex = 0;
 };
 
-// Memory, battery and heat. A word beside each figure says why it is missing.
+// Memory, battery and heat. The status of each figure tells why it may be missing.
 struct GamePerformanceWriter::Telemetry : Record {
   void Write(std::string& text) const override;
   double At() const override { return elapsed; }
@@ -108,7 +108,7 @@ struct GamePerformanceWriter::Telemetry : Record {
          pssCompleted = NAN, pssCompletionDelayMs = NAN;
 };
 
-// Of ascending values: the smallest that is not below this share of them.
+// Takes ascending values. Returns the smallest one that is not below the given share of them.
 double Percentile(std::span<const double> ascending, double fraction);
 
 }  // namespace orvessa

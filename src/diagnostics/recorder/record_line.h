@@ -41,7 +41,7 @@ class RecordLine {
     Name(name);
     Object(fill);
   }
-  // An object for each item.
+  // Writes an array with one object for each item.
   template <class Items, class F>
   void Objects(std::string_view name, const Items& items, F&& fill) {
     Name(name);

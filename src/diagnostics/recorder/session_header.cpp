@@ -20,7 +20,7 @@ constexpr std::string_view ShadowNames[] = {"Off", "Near", "Far"};
 struct Note {
   const char *name, *text;
 };
-// For whoever reads the figures.
+// Explanations for readers of the recording.
 constexpr Note Notes[] = {
     {"frame",
      "Monotonic Update-to-Update wall time, includes waits; pause/resume partial deltas explicitly reported; "
@@ -104,7 +104,7 @@ void WriteDevice(RecordLine& line, const DeviceFacts& facts) {
   line("graphics_shader_level", 0)("graphics_multithreaded", false);
 }
 
-// What the engine does not have is 0.
+// Settings that the engine does not have are written as 0.
 void WriteSettings(RecordLine& line, const Engine& engine) {
   const DeviceFacts& facts = engine.device.facts;
   const Quality& quality = engine.drawing.quality;

@@ -14,7 +14,7 @@ namespace orvessa {
 
 inline constexpr std::string_view RenderPipelineName = "engine::Drawing";
 
-// The first line of a recording: device, settings, and how its figures are to be read.
+// Returns the first line of a recording: device, settings, and explanations of the figures.
 std::string SessionHeader(const Engine& engine, UtcTicks started, std::string_view scenario,
                           std::string_view contentIdentity);
 

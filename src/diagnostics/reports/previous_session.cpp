@@ -27,7 +27,7 @@ struct ExitReason {
   std::string_view name;
   Notable notable = Notable::OnScreen;
 };
-// By the system's numbers.
+// Indexed by the system's numbers.
 constexpr ExitReason ExitReasons[] = {
     {"unknown"},
     {"exit-self", Notable::Never},
@@ -68,9 +68,9 @@ int PidOf(std::string_view marker) {
   return pid;
 }
 
-// Empty for a process that is not there or not ours.
+// Returns an empty text if the process does not exist or is not accessible.
 std::string ProgramOf(int pid) {
-  constexpr std::string_view replaced = " (deleted)";  // by a newer build
+  constexpr std::string_view replaced = " (deleted)";  // added when a newer build has replaced the file
   std::error_code unknown;
   std::string program = std::filesystem::read_symlink(Concat("/proc/", pid, "/exe"), unknown);
   if (program.ends_with(replaced)) program.resize(program.size() - replaced.size());
@@ -110,7 +110,7 @@ Report ReportOf(ExitRecords& records, const ExitRecord& record, bool lastSession
           std::move(details), lastSession ? log : ""};
 }
 
-// Whether one of the new records is that of the last run.
+// Returns whether one of the new records belongs to the last run.
 bool ReadExitReasons(ExitRecords& records, const SessionRemains& remains, UtcTicks now, std::vector<Report>& reports) {
   const int previousPid = PidOf(remains.marker);
   const std::int64_t seen = ParseDigits<std::int64_t>(Prefs().GetText(SeenKey, "0")).value_or(0);
@@ -126,7 +126,7 @@ bool ReadExitReasons(ExitRecords& records, const SessionRemains& remains, UtcTic
   }
   if (newest != seen) {
     Prefs().Set(SeenKey, Concat(newest));
-    Prefs().Flush();  // now, or a crash at every start would report it every time
+    Prefs().Flush();  // at once, or a crash at every start would be reported again each time
   }
   return matched;
 }

@@ -12,12 +12,12 @@ class ExitRecords;
 
 namespace orvessa {
 
-// What the run before has left behind. Each is empty when it is not there.
+// Files left behind by the previous run. Each text is empty if the file does not exist.
 struct SessionRemains {
   std::string marker, log;
 };
 
-// It is not over: its process lives, and is another one of this program.
+// True if the run has not ended: its process is alive, and is another one of this program.
 bool StillRuns(const SessionRemains& remains);
 
 struct PreviousSessionFindings {
@@ -28,8 +28,8 @@ struct PreviousSessionFindings {
   std::string event;  // why the system's records could not be read
 };
 
-// A crash, or a kill by the system, leaves no time for a report: the next start makes it. Each of the system's records
-// counts once. `records` may be none.
+// Reports a crash of the previous run, or its termination by the system: neither leaves time for a report, so the next
+// start makes it. Each of the system's records is reported once. `records` may be null.
 PreviousSessionFindings PreviousSession(const SessionRemains& remains, engine::ExitRecords* records, UtcTicks now);
 
 }  // namespace orvessa

@@ -22,7 +22,7 @@ namespace {
 constexpr std::string_view InstallKey = "mobile.diagnostics.install-id";
 constexpr std::size_t InstallDigits = 32, SessionDigits = 12, LargestSessionFile = 4 << 20;
 constexpr int TitleChars = 200, FirstIssueChars = 140, EventTitleChars = 120;
-// The system often warns an app that has just come back, and means nothing by it.
+// The system often sends this warning to an app that has just been resumed, without any real shortage.
 constexpr double ResumeGraceSeconds = 5;
 constexpr const char* ReachabilityNames[] = {"NotReachable", "ReachableViaCarrierDataNetwork",
                                              "ReachableViaLocalAreaNetwork"};
@@ -45,8 +45,9 @@ std::string StoredInstallId() {
 
 }  // namespace
 
-// The two files from which the next start learns how this run ended. One writes at a time, and an older log never
-// replaces a newer one. While another client runs on the same folder they are that one's, and stay as they are.
+// The two files from which the next start learns how this run has ended. Only one thread writes at a time, and an older
+// log never replaces a newer one. While another client runs in the same folder, the files belong to that client and are
+// not changed.
 class ProblemReports::SessionFiles : public std::enable_shared_from_this<SessionFiles> {
  public:
   explicit SessionFiles(const FilePath& root)
@@ -55,7 +56,7 @@ class ProblemReports::SessionFiles : public std::enable_shared_from_this<Session
         remains{TextOf(marker), TextOf(log)},
         areOthers(StillRuns(remains)) {}
 
-  // Of the run before.
+  // Returns the files of the previous run.
   SessionRemains TakeRemains() {
     SessionRemains taken = std::exchange(remains, {});
     return areOthers ? SessionRemains() : taken;
@@ -153,7 +154,7 @@ void ProblemReports::ReportPreviousSession() {
         {.kind = report.kind, .title = report.title, .details = report.details, .previousLog = report.previousLog});
 }
 
-// ---- What is heard
+// ---- Events that lead to reports
 
 void ProblemReports::OnLog(const LogLine& line) {
   if (!journal.OnLog(line) || line.level != LogLevel::Exception) return;
@@ -164,7 +165,7 @@ void ProblemReports::OnLog(const LogLine& line) {
 
 void ProblemReports::OnLostError(const std::exception& error) {
   std::unique_lock lock(gate);
-  // The log has just had it, and one report of it is enough.
+  // The error was also logged just before, and a single report of it is enough.
   if (!exceptions.empty() && exceptions.back().stack == DescribeBirth(error)) exceptions.pop_back();
   lock.unlock();
   Report("task-exception", TitleOf(error), DescribeError(error));

@@ -11,9 +11,9 @@
 
 namespace orvessa {
 
-// Turns what goes wrong into reports for the game's makers: what is said to CrashReports, logged exceptions, new
-// problems of the log, short memory, and a run that did not end well. While the player does not allow it, nothing is
-// stored or sent. It is made and ended on the main thread.
+// Creates reports for the game's developers: calls of CrashReports, logged exceptions, new problems in the log, low
+// memory, and a run that did not end properly. Nothing is stored or sent unless the player allows it. Created and
+// destroyed on the main thread.
 class ProblemReports {
  public:
   static constexpr int SessionLimit = 80, LowMemoryReports = 3;
@@ -22,10 +22,10 @@ class ProblemReports {
   ProblemReports(Engine& engine, const FilePath& dataFolder, Clock& clock);
   ~ProblemReports();
 
-  // Any thread. The same kind and title count once in five minutes.
+  // Any thread. Reports of the same kind and title are accepted once in five minutes.
   void Report(std::string_view kind, std::string_view title, std::string_view details);
 
-  // For an error that ends the program: there is no later. Null when it is of unknown kind.
+  // For an error that ends the program: stores the report before returning. Null for an error of unknown type.
   void ReportEnd(const std::exception* error);
 
   const std::shared_ptr<ReportStore> store;
@@ -38,7 +38,7 @@ class ProblemReports {
   struct LoggedException {
     std::string title, stack;
   };
-  // Fires at once, and then again and again.
+  // A timer that is due at once, and then in regular intervals.
   struct Every {
     bool Due(double now) { return now >= next && (next = now + seconds, true); }
     double seconds, next = 0;
@@ -78,7 +78,7 @@ class ProblemReports {
   std::string system;
   std::map<std::string, double> sent;
   int reports = 0;
-  std::vector<LoggedException> exceptions;  // reported by the next frame, outside the log's call
+  std::vector<LoggedException> exceptions;  // reported in the next frame, outside the call by the log
 
   std::vector<Subscription> hooks;
 };

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int EventChars = 200, SampleChars = 500, SignatureChars = 100;
 
-// They make a warning a problem.
+// Words that make a warning count as a problem.
 constexpr std::string_view FailureWords[] = {
     "fail",      "unavailable", "missing", "invalid", "corrupt",  "timeout", "time out",   "timedout", "timed out",
     "exception", "denied",      "refused", "reset",   "overflow", "budget",  "не удалось", "ошибк",  // untranslated
@@ -20,7 +20,7 @@ constexpr std::string_view FailureWords[] = {
 char LetterOf(LogLevel level) { return "IWEX"[int(level)]; }
 
 bool IsProblem(const LogLine& line) {
-  // What is said to CrashReports has a report of its own.
+  // Calls of CrashReports result in a report of their own.
   if (line.level == LogLevel::Info || line.message.empty() || line.message.starts_with(CrashReports::LogMark))
     return false;
   if (line.level != LogLevel::Warning) return true;
@@ -28,7 +28,7 @@ bool IsProblem(const LogLine& line) {
   return std::ranges::any_of(FailureWords, [&](std::string_view word) { return lower.find(word) != lower.npos; });
 }
 
-// Messages that differ only in their numbers are one problem.
+// Removes the numbers: messages that differ only in these are the same problem.
 std::string SignatureOf(std::string_view message) {
   std::string signature;
   bool inNumber = false;

@@ -12,8 +12,8 @@
 
 namespace orvessa {
 
-// What a report tells of the recent past: the last events, the tail of the log, and each distinct problem once. All of
-// it is bounded. Any thread.
+// Recent history for the reports: the last events, the end of the log, and each distinct problem once. All of it is
+// limited in size. Any thread.
 class ReportJournal {
  public:
   static constexpr std::size_t EventLimit = 100, IssueLimit = 300, LogLines = 600;
@@ -22,11 +22,11 @@ class ReportJournal {
   explicit ReportJournal(const Clock& clock) : clock(clock) {}
 
   void Event(std::string_view text);
-  // False for a line that only repeats the one before.
+  // Returns false for a line that only repeats the previous one.
   bool OnLog(const LogLine& line);
-  // A line for each problem that no earlier call gave.
+  // Returns a line for each problem that was not returned before.
   std::vector<std::string> FlushIssues();
-  // Whether anything was added since the last call.
+  // Returns whether anything was added since the last call.
   bool TakeDirty();
 
   std::string EventsText() const;

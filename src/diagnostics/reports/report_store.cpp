@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view Ending = ".json.gz";
 constexpr std::size_t NameDigits = 6, KindField = 3;
 
-// Sending it again would get the same answer.
+// True for answers that would not change if the report was sent again.
 bool IsSettled(int status) { return status / 100 == 2 || status == 400 || status == 401 || status == 413; }
 
 std::string KindOf(const FilePath& file) {
@@ -93,7 +93,7 @@ Task<> ReportStore::Send(Endpoint target) {
       Quietly([&] { DeleteFile(file.path); });
     }
   } catch (const std::exception&) {
-    // The files wait for the next pass.
+    // The remaining files are sent in the next pass.
   }
   sending = false;
 }

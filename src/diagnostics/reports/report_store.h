@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Reports wait on the disk, compressed, until the server has taken or refused them: so they survive a crash and a lost
-// network. Any thread.
+// Keeps the reports on the disk, compressed, until the server has accepted or refused them, so that they survive a
+// crash and a network failure. Any thread.
 class ReportStore final : public WorkerTasks {
  public:
   static constexpr std::size_t PendingFiles = 30;
@@ -19,11 +19,11 @@ class ReportStore final : public WorkerTasks {
 
   ReportStore(FilePath pending, std::string version) : pending(std::move(pending)), version(std::move(version)) {}
 
-  // Blocks on the disk. A report that cannot be written is lost quietly.
+  // Writes to the disk and blocks. A report that cannot be written is dropped silently.
   void Store(std::string_view kind, std::string_view json);
-  // Only the first origin counts, and none without TLS. Without `network`, the system's own.
+  // Accepts only the first origin, and only with TLS. Without `network`, the system's own is used.
   void UseOrigin(const Uri& origin, std::shared_ptr<HttpTransport> network = {});
-  // Begins an upload pass, unless one runs.
+  // Starts an upload pass, unless one is running.
   void Kick();
   bool Sending() const { return sending; }
   void Dispose() { lifetime.Cancel(); }
@@ -36,7 +36,7 @@ class ReportStore final : public WorkerTasks {
     std::shared_ptr<HttpTransport> network;
   };
 
-  // The oldest first.
+  // Returns the oldest reports first.
   std::vector<FileInfo> Waiting() const;
   void TrimPending() const;
   Task<> Send(Endpoint target);
@@ -50,10 +50,10 @@ class ReportStore final : public WorkerTasks {
   std::atomic<bool> sending = false;
 };
 
-// So many lower-case hexadecimal digits; an even number.
+// Returns this number of lower-case hexadecimal digits, which must be even.
 std::string RandomIdentifier(std::size_t digits);
 
-// For the files of the reports: their failures would only cause more reports.
+// For work on the reports' files: reporting its failures would only cause more reports.
 template <class F>
 bool Quietly(F&& step) noexcept {
   try {

@@ -26,7 +26,7 @@ void AddProgramLines(std::string& text, Engine& engine, const MemoryFigures& mem
   const DeviceFacts& facts = engine.device.facts;
   const std::int64_t heap = GamePerformance::HeapUsed() >> MebibyteShift;
   text += Concat("uptime_s: ", TruncateTo<std::int64_t>(engine.frame.now), '\n');
-  // There is one heap.
+  // The program has only one heap, so its size is used for all of these.
   text += Concat("engine_alloc_mb: ", heap, ", reserved_mb: ", memory.resident >> MebibyteShift,
                  ", managed_used_mb: ", heap, ", managed_heap_mb: ", heap,
                  ", gfx_driver_mb: ", GraphicsBytes(engine).value_or(0) >> MebibyteShift, '\n');

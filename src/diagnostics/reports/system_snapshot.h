@@ -17,16 +17,16 @@ struct DeviceFacts;
 
 namespace orvessa {
 
-// How the frames went, minute by minute.
+// Statistics of the frame times, minute by minute.
 class FrameCounters {
  public:
   static constexpr double WindowSeconds = 60, FreezeSeconds = 2;
 
-  // The time in the background is no part of the frame that follows it.
+  // Excludes the time in the background from the next frame.
   void SpentPaused(double seconds) { backgroundSpan = seconds; }
-  // Gives what was counted of it.
+  // Returns the time that was counted for the frame.
   double Frame(double seconds);
-  // Empty until a minute is full.
+  // Returns an empty text until a full minute has passed.
   std::string LastMinute() const;
 
  private:
@@ -40,11 +40,11 @@ class FrameCounters {
 };
 
 std::string_view NameOf(BatteryStatus status);
-// What textures, meshes and targets take. None without graphics.
+// Returns the memory used by textures, meshes and targets; nullopt without graphics.
 std::optional<std::int64_t> GraphicsBytes(const Engine& engine);
 std::string BatteryLine(const Device& device);
 std::string DeviceText(const DeviceFacts& facts);
-// Memory, frames, downloads, battery and heat, a line each. Main thread; it does not throw.
+// Returns memory, frames, downloads, battery and heat, with a line for each. Main thread. Does not throw.
 std::string SystemSnapshot(Engine& engine, const FrameCounters& frames, int lowMemoryWarnings, const FilePath& data);
 
 }  // namespace orvessa

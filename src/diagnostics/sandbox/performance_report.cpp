@@ -21,14 +21,14 @@ bool IsReport(const FileInfo& file) {
          name.size() > Prefix.size() + TimePattern.size() + Ending.size();
 }
 
-// "26.12.2026 23:50 · game-80_145 · 214 КБ"
+// Returns a text like "26.12.2026 23:50 · game-80_145 · 214 КБ".
 std::string Describe(const FileInfo& file) {
   const std::string stem = file.path.stem().string();
   const std::string label = stem.substr(Prefix.size() + TimePattern.size() + 1);
   return L::F("{0} · {1} · {2:N0} КБ", FormatTime(file.written, "dd.MM.yyyy HH:mm"), label, (file.size + 1023) / 1024);
 }
 
-// What the label of a scenario allows may be no name of a file.
+// Replaces characters of a scenario's label that are not allowed in a file name.
 std::string FileLabel(std::string_view label) {
   std::string safe(label);
   for (char& sign : safe)

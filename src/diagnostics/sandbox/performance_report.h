@@ -13,16 +13,17 @@
 
 namespace orvessa {
 
-// Records a run of the game and makes one HTML file of it. Whoever starts it from the settings needs no other tool.
+// Records a run of the game and writes a single HTML file about it. A player who starts it from the settings needs no
+// other tool.
 class PerformanceReport final : public IPerformanceReporting, public MainTasks {
  public:
   struct Hooks {
-    std::function<GamePerformanceRecorder&()> recorder;  // makes recording available, too
+    std::function<GamePerformanceRecorder&()> recorder;  // also unlocks recording, if necessary
     std::function<std::string()> label;
     SandboxProfile::Position position;
   };
 
-  // `downloads` is where players find files; empty: the device has no such folder.
+  // `downloads` is the player's folder for downloads; empty if the device has none.
   PerformanceReport(Engine& engine, Clock& clock, FilePath dataFolder, FilePath downloads, Hooks hooks);
   ~PerformanceReport();
 
@@ -35,9 +36,9 @@ class PerformanceReport final : public IPerformanceReporting, public MainTasks {
   std::string Export() override;
   std::vector<std::string> RecentRuns(int limit) const override;
 
-  // Once a frame: a recording may end by itself.
+  // Call once a frame, since a recording may end by itself.
   void Update();
-  // Does nothing while no report is recorded.
+  // Does nothing while no report is being recorded.
   void Mark(std::string_view kind, std::string_view text) const;
   double Length() const { return profile ? profile->Length() : 0; }
   int FramesPerSecond() const { return profile ? profile->FramesPerSecond() : 0; }
@@ -56,7 +57,7 @@ class PerformanceReport final : public IPerformanceReporting, public MainTasks {
   bool writing = false;
   std::string status;
   FilePath last;
-  std::vector<std::string> runs;  // the newest first
+  std::vector<std::string> runs;  // newest first
 };
 
 }  // namespace orvessa

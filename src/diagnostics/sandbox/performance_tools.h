@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The recorder and the tools around it. Until somebody records, or opens the tools, there is none of them.
+// The recorder and the tools around it. The recorder is created only when a recording starts or the tools are opened.
 class PerformanceTools {
  public:
   struct Hooks {
@@ -21,12 +21,13 @@ class PerformanceTools {
 
   PerformanceTools(Engine& engine, Clock& clock, InterfaceDocument& document, WorldEnvironment& around,
                    GalleryCamera& camera, Folders folders, Hooks hooks);
-  // The program ends.
+  // Called when the program ends.
   ~PerformanceTools();
 
-  // Makes recording available.
+  // Returns the recorder, and creates it if necessary.
   GamePerformanceRecorder& Recorder();
-  // Once a frame, after the camera. `inWorld`: the player plays; `inSandbox`: with the servers inside the app.
+  // Call once a frame, after the camera was placed. `inWorld`: the player is in the world; `inSandbox`: on the servers
+  // inside the app.
   void Update(bool inWorld, bool inSandbox);
 
  private:

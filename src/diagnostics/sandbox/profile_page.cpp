@@ -68,7 +68,7 @@ std::string Figure(double value, std::string_view format = "#,0.0") {
   return std::isfinite(value) ? Culture::Current().Number(value, format) : "–";
 }
 std::string Whole(double value) { return Figure(value, "#,0"); }
-// In a picture's coordinates.
+// Formats a coordinate of an SVG picture.
 std::string Point(double value) { return Culture::Invariant().Number(value, "0.#"); }
 
 std::string TimeText(double seconds) {
@@ -86,7 +86,7 @@ void Tile(std::string& page, std::string_view title, const std::string& value) {
 }
 
 struct Table {
-  // `look` "words": its columns are texts; "figures": all but the first are numbers.
+  // `look` is "words" if the columns contain texts, or "figures" if all but the first contain numbers.
   Table(std::string& page, std::initializer_list<std::string> titles, std::string_view look = "figures") : page(page) {
     page += Concat("<div class=\"table\"><table class=\"", look, "\"><tr>");
     for (const std::string& title : titles) page += Concat("<th>", title, "</th>");
@@ -94,7 +94,7 @@ struct Table {
   }
   ~Table() { page += "</table></div>\n"; }
 
-  // The first cell is a text, with a bar below it for its share.
+  // The first cell contains a text, with a bar below it whose length is `share`.
   void Row(std::string_view name, double share, std::initializer_list<std::string> cells) const {
     page += Concat("<tr><td>", Escaped(name));
     if (share > 0) page += Concat("<span class=\"bar\" style=\"width:", Point(100 * share), "%\"></span>");
@@ -106,7 +106,7 @@ struct Table {
   std::string& page;
 };
 
-// One value a second. Gaps are where there was none.
+// A line of a chart with one value per second. Seconds without a value appear as gaps.
 struct Line {
   const char* look;
   std::string name;
@@ -118,7 +118,7 @@ void Chart(std::string& page, const std::vector<ProfileData::Second>& seconds, c
   for (const Line& line : lines)
     for (const ProfileData::Second& second : seconds) most = std::fmax(most, line.value(second));
   if (most <= 0) return;
-  // A round number of steps above the highest value.
+  // Rounds the highest value up to a whole number of steps.
   const double power = std::pow(10, std::floor(std::log10(most)));
   const double step = most / power > 5 ? 2 * power : most / power > 2 ? power : power / 2;
   const double top = std::ceil(most / step) * step;
@@ -169,7 +169,7 @@ void AddSummary(std::string& page, const ProfileData& profile) {
     return count ? sum / count : NAN;
   };
   const double frames = double(times.size());
-  // The frame rate of the slowest hundredth.
+  // Average of the slowest 1 % of the frames.
   const std::size_t slow = (times.size() + 99) / 100;
   const double slowMs = std::accumulate(times.end() - std::ptrdiff_t(slow), times.end(), 0.0) / double(slow);
   page += "<div class=\"tiles\">\n";
@@ -203,7 +203,7 @@ void AddCharts(std::string& page, const ProfileData& profile) {
   if (hasHeat) Chart(page, seconds, {{"b", L::T("батарея"), [](const Second& s) { return s.device.temperature; }}});
 }
 
-// Those that take the longest, or that let the heap grow most.
+// Lists the works that take the longest, or that increase the heap most.
 void AddWorks(std::string& page, const ProfileData& profile) {
   std::vector<ProfileData::Work> works = profile.works;
   const double frames = double(std::max<std::size_t>(profile.frameMs.size(), 1));
@@ -246,7 +246,7 @@ void AddHitches(std::string& page, const ProfileData& profile) {
     std::vector<std::string> causes;
     for (const ProfileData::Cause& cause : hitch.causes) {
       const std::string& name = profile.works[cause.scope].name;
-      // A phase only repeats what its steps say.
+      // A phase only repeats the times of its steps.
       if (!name.starts_with("Engine.Phase.")) causes.push_back(Concat(Escaped(name), ' ', Figure(cause.ms)));
     }
     table.Row(TimeText(hitch.at), 0,
@@ -271,7 +271,7 @@ void AddLoads(std::string& page, const ProfileData& profile) {
   }
 }
 
-// From alarm over lamp to moss, as 0 to 60 frames a second.
+// From red through yellow to green, for 0 to 60 frames a second.
 std::string ColorOf(double rate) {
   constexpr double Smooth = 60;
   return Concat("hsl(", Point(std::clamp(rate / Smooth, 0.0, 1.0) * 140), " 45% 55%)");

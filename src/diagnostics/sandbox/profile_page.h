@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// The report as one HTML file that needs nothing beside it, in the language of the game. Any thread.
+// Returns the report as one self-contained HTML file, in the language of the game. Any thread.
 std::string ProfilePage(const ProfileData& profile);
 
 }  // namespace orvessa

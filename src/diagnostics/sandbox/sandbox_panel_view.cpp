@@ -21,7 +21,7 @@ namespace {
 
 constexpr double RefreshSeconds = 0.5;
 constexpr std::string_view Sheet = "MobileInterface/Sandbox";
-constexpr int Hour = 60;  // minutes of the game's day
+constexpr int Hour = 60;  // in minutes of the game's day
 constexpr float AfternoonMinute = 960;
 
 constexpr const char* ZoneNames[] = {L::N("жаркий"), L::N("тёплый"), L::N("умеренный"), L::N("прохладный"),
@@ -30,7 +30,7 @@ constexpr const char* KindNames[] = {L::N("ясно"),        L::N("облачн
                                      L::N("дождь"),       L::N("ливень"),   L::N("гроза"),
                                      L::N("лёгкий снег"), L::N("снегопад"), L::N("метель")};
 
-// Noon of the 15th, in this year.
+// Returns noon of the month's 15th day, in this year.
 UtcTicks MiddleOf(std::chrono::month month) {
   using namespace std::chrono;
   const year_month_day today(floor<days>(system_clock::now()));
@@ -39,7 +39,7 @@ UtcTicks MiddleOf(std::chrono::month month) {
 
 int Percent(float share) { return RoundTo<int>(share * 100); }
 
-// Below the windows.
+// Creates an element that lies below the windows.
 Ref<Element> AddBelowWindows(Engine& engine, const InterfaceDocument& document, std::string_view name) {
   const Ref<Element> box = document.safe->Insert(document.screen->Index(), ui::Make());
   box->SetName(name);
@@ -177,7 +177,7 @@ void SandboxPanelView::AddSkyRows() {
     AddAction(look, L::T(name), [this, body = body++] { camera.LookTowards(around.sky.BodyDirection(body)); });
 }
 
-// Pressed again, the one that runs ends.
+// Adds a button for each scenario. Pressing it again cancels the running scenario.
 void SandboxPanelView::AddScenarios() {
   const Ref<Element> row = AddRow(L::T("Сценарий"));
   for (const SandboxScenario& scenario : SandboxScenarios::BuiltIn()) {

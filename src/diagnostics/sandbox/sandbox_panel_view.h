@@ -14,13 +14,13 @@ class GalleryCamera;
 class PerformanceReport;
 class SandboxScenarios;
 
-// A developer's tools over the world: figures of the running game, buttons for its weather, sea, date and sky, and a
-// line for commands. It is opened from the menu, and only in the sandbox.
+// A developer's panel over the world: figures of the running game, buttons for its weather, sea, date and sky, and a
+// command line. It is opened from the menu, and only in the sandbox.
 class SandboxPanelView {
  public:
   struct Hooks {
     std::function<std::string()> streaming;
-    // Gives the answer; throws what is wrong with the line.
+    // Returns the answer to a command. Throws if the line is wrong.
     std::function<std::string(std::string_view line)> runCommand;
   };
 
@@ -28,14 +28,14 @@ class SandboxPanelView {
                    PerformanceReport& report, SandboxScenarios& scenarios, Hooks hooks);
   ~SandboxPanelView() { Close(); }
 
-  // Once a frame. It is hidden while it is not active.
+  // Call once a frame. The panel is hidden while `active` is false.
   void Update(bool active);
   void Toggle() { card ? Close() : Open(); }
-  // The player has left the sandbox: elsewhere weather, sea and sky are their own.
+  // Call when the player has left the sandbox: restores the normal weather, sea and sky.
   void Leave();
 
  private:
-  // A button that stands for a state.
+  // A button that is highlighted while a state applies.
   struct Choice {
     Ref<Element> button;
     std::function<bool()> chosen;
@@ -50,7 +50,7 @@ class SandboxPanelView {
   Ref<Element> AddRow(std::string_view title);
   void AddAction(ToolkitUI::Parent row, std::string_view title, std::function<void()> act,
                  std::function<bool()> chosen = {}, std::string_view name = {});
-  // Buttons that set a field. Gives their row.
+  // Adds buttons that set a field. Returns their row.
   template <class V>
   Ref<Element> AddValues(const char* title, std::string_view name, V& field,
                          const std::vector<std::pair<const char*, V>>& values);
@@ -72,7 +72,7 @@ class SandboxPanelView {
   std::vector<Choice> choices;
 };
 
-// Says at the upper edge that a report is being recorded, and ends that.
+// Shows at the upper edge that a report is being recorded, with a button to stop.
 class PerformanceReportBadge {
  public:
   PerformanceReportBadge(Engine& engine, InterfaceDocument& document, PerformanceReport& report)

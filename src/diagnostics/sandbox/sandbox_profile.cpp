@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-// The mean after one more value.
+// Updates the mean with one more value.
 void Average(float& mean, int count, double value) { mean += float((value - mean) / count); }
 
 }  // namespace
@@ -56,7 +56,7 @@ void SandboxProfile::AddWorks() {
   }
 }
 
-// The longest are kept.
+// If there are too many hitches, the longest ones are kept.
 void SandboxProfile::AddHitch(const FrameRow& row, const std::optional<ProfileData::Place>& place) {
   ProfileData::Hitch hitch{row[FrameColumn::Elapsed], row[FrameColumn::FrameMs], {}, place};
   const auto add = [&](int column) {

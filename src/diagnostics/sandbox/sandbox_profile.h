@@ -12,14 +12,14 @@
 
 namespace orvessa {
 
-// What a report tells of one recorded run. It grows with the run's length by a few bytes a frame.
+// Data of one recorded run for a report. Grows by a few bytes per frame.
 struct ProfileData {
-  static constexpr int CellSize = 1024;  // of the map of places, in the server's units
+  static constexpr int CellSize = 1024;  // side of a map cell, in the server's units
   static constexpr std::size_t MaximumMarks = 4000, MaximumHitches = 200;
 
   struct Second {
     int frames = 0;
-    float seconds = 0, worstMs = 0, mainThreadMs = 0, gpuMs = 0;  // the two are means
+    float seconds = 0, worstMs = 0, mainThreadMs = 0, gpuMs = 0;  // the last two are means
     LiveTelemetry device;
   };
   struct Work {
@@ -27,7 +27,7 @@ struct ProfileData {
     std::int64_t calls = 0, ticks = 0, maxTicks = 0, bytes = 0;
   };
   struct Cause {
-    int scope;  // of `works`
+    int scope;  // index in `works`
     double ms;
   };
   struct Place {
@@ -50,7 +50,7 @@ struct ProfileData {
 
   std::string label, device;
   UtcTicks started = 0;
-  double length = 0;  // of the recorded frames, in seconds
+  double length = 0;  // total of the recorded frames, in seconds
   std::vector<float> frameMs;
   std::vector<Second> seconds;
   std::vector<Work> works;
@@ -60,21 +60,21 @@ struct ProfileData {
   std::map<Place, Cell> cells;
 };
 
-// Listens to a recording, and sums it up for a report.
+// Receives the frames of a recording, and summarises them for a report.
 class SandboxProfile final : public PerformanceSink {
  public:
-  // Where the player is, in the server's units; none outside the world.
+  // Returns the player's position in the server's units; nullopt outside the world.
   using Position = std::function<std::optional<ProfileData::Place>()>;
   SandboxProfile(ProfileData head, const LiveTelemetry& device, Position position)
       : data(std::move(head)), device(device), position(std::move(position)) {}
 
   void Frame(const FrameRow& row) override;
   void AssetStage(const AssetLoadDiagnostics::Observation& stage) override;
-  // What else happened, at this moment of the run.
+  // Adds another event at the current time of the run.
   void Mark(std::string_view kind, std::string_view text);
 
   double Length() const { return data.length; }
-  // Of the last second.
+  // Frame rate of the last second.
   int FramesPerSecond() const;
   ProfileData Take() { return std::move(data); }
 
@@ -87,7 +87,7 @@ class SandboxProfile final : public PerformanceSink {
   const LiveTelemetry& device;
   const Position position;
   double elapsed = 0;
-  int gpuFrames = 0;  // of the running second, with a GPU time
+  int gpuFrames = 0;  // frames of the current second that have a GPU time
 };
 
 }  // namespace orvessa

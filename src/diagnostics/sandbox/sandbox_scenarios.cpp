@@ -33,7 +33,7 @@ constexpr SandboxScenario Scenarios[] = {
      "report stop\n"},  // untranslated
 };
 
-// How long the next line waits for this one.
+// Returns how long to wait after this line.
 double SecondsOf(std::string_view line) {
   const std::vector<std::string_view> words = Split(line, ' ');
   const auto number = [&words](std::size_t index) { return ParseDouble(words.at(index)).value(); };
@@ -72,7 +72,7 @@ Task<> SandboxScenarios::Play(SandboxScenario scenario, CancelToken token) {
     }
     LogInfo("OVSandbox scenario ", scenario.name, " has ended");
   } catch (const CancelledError&) {
-    co_return;  // whoever has stopped it says what runs now
+    co_return;  // the code that cancelled it has updated `running`
   } catch (const std::exception& error) {
     LogWarning("OVSandbox scenario ", scenario.name, " stopped: ", error.what());
   }

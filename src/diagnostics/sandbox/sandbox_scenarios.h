@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Commands of the sandbox, one a line, that are given one after another: so that a report can be compared with an
-// earlier one of the same course. "wait SECONDS" is among them, and a line that begins with # is a remark.
+// Commands of the sandbox, one per line, that run one after another, so that reports of the same sequence can be
+// compared. "wait SECONDS" is also a command, and a line that begins with # is a comment.
 struct SandboxScenario {
   std::string_view name, text;
 };
@@ -25,10 +25,11 @@ class SandboxScenarios final : public MainTasks {
   SandboxScenarios(Clock& clock, RunCommand run) : clock(clock), run(std::move(run)) {}
   ~SandboxScenarios() { StopTasks(); }
 
-  // In the place of the one that runs; a command that fails ends it. ArgumentError for a name that none begins with.
+  // Replaces the running scenario. A failing command ends the new one. Throws ArgumentError if no scenario begins with
+  // `name`.
   void Start(std::string_view name);
   void Cancel();
-  // Its name; empty while none runs.
+  // Name of the running scenario; empty if there is none.
   std::string_view Running() const { return running; }
 
  private:

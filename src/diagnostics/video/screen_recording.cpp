@@ -32,7 +32,7 @@ ScreenRecorder::Texts NotificationTexts() {
           L::T("Сохраняем видео…")};
 }
 
-// What the recorder fails at changes nothing for the player.
+// A failure of the recorder in these calls is not relevant for the player.
 template <class F>
 void Quietly(F call) {
   try {
@@ -100,7 +100,7 @@ std::string ScreenRecording::Start() {
   return "";
 }
 
-// Without it the recorder goes on with less sound, and says so.
+// Without the permission, the recorder continues without the microphone, and says so.
 Task<> ScreenRecording::AskForMicrophone() {
   try {
     co_await engine.device.permissions->Request(Permission::Microphone);

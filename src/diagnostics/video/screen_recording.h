@@ -18,7 +18,7 @@ class Engine;
 
 namespace orvessa {
 
-// One of the numbered choices of the video window. A stored number beyond them reads as the nearest.
+// One of the numbered settings in the video window. A stored number out of range is replaced by the nearest valid one.
 struct VideoPreference {
   std::string_view key;
   int first, last;
@@ -30,8 +30,8 @@ struct VideoPreference {
   }
 };
 
-// The player's side of the device's screen recorder: his choices, and what it does as last seen. A device without a
-// recorder is not supported, and everything here is then idle. Main thread.
+// The player's settings for the device's screen recorder, and its last known state. On a device without a recorder,
+// everything here is inactive. Main thread.
 class ScreenRecording final : public MainTasks {
  public:
   using Phase = ScreenRecorder::Phase;
@@ -64,24 +64,25 @@ class ScreenRecording final : public MainTasks {
   ~ScreenRecording() { StopTasks(); }
 
   bool Supported() const;
-  // Asks the recorder at most four times a second, and not at all while nothing can have changed. `force`: now.
+  // Queries the recorder at most four times a second, and not at all if nothing can have changed. `force` queries it at
+  // once.
   const Status& Poll(bool force);
-  // Grows when the phase, the outcome or the number of parts has changed.
+  // Increases when the phase, the outcome or the number of parts has changed.
   std::int64_t Revision();
 
-  // Why it cannot start, or nothing. With sound it may ask for the microphone first: what fails afterwards goes to
-  // `startFailed`.
+  // Returns the reason if the recording cannot start, else an empty text. With sound, the microphone may have to be
+  // requested first; later failures are passed to `startFailed`.
   std::string Start();
   std::function<void(std::string)> startFailed;
   void Stop();
   void Acknowledge();
   bool OpenLast();
-  // Nothing when it cannot be read.
+  // Returns nullopt if the free space cannot be read.
   std::optional<std::int64_t> FreeBytes();
-  // Once after the player has asked for the window from outside the game.
+  // Returns true once after the player has requested the window from outside the game.
   bool TakeOpenWindowRequest() { return std::exchange(openWindowRequested, false); }
 
-  // ---- What the present choices give
+  // ---- Results of the current settings
   Size VideoSize(int resolution) const;
   double BitsPerSecond() const;
 
@@ -98,7 +99,7 @@ class ScreenRecording final : public MainTasks {
   std::optional<double> polledAt;
   bool maybeBusy = false, openWindowRequested = false;
   std::int64_t revision = 0;
-  std::vector<Subscription> watches;  // from the first start on
+  std::vector<Subscription> watches;  // created at the first start
 };
 
 }  // namespace orvessa

@@ -109,7 +109,7 @@ void VideoRecordingWindow::Open() {
   Say("");
 }
 
-// Its outcome has been seen.
+// The player has seen the outcome of a finished recording, so it is acknowledged.
 void VideoRecordingWindow::Leaving() {
   videoNotice.clear();
   if (!recording.Poll(false).Busy()) recording.Acknowledge();

@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// Starts and stops recordings of the screen, and opens the last one. Its button stands on the HUD of a device that has
-// a recorder.
+// Starts and stops recordings of the screen, and opens the last one. The HUD has a button for it if the device has a
+// recorder.
 class VideoRecordingWindow final : public GameWindow {
  public:
   VideoRecordingWindow(WindowSlot& slot, Engine& engine);
 
-  // "12 мин", "2,5 ч" or "—"
+  // Returns a text like "12 мин", "2,5 ч" or "—".
   static std::string VideoHours(double hours);
 
   ScreenRecording recording;
@@ -19,7 +19,7 @@ class VideoRecordingWindow final : public GameWindow {
  private:
   using Parent = ToolkitUI::Parent;
 
-  // What the tick of the built window writes into.
+  // Labels of the built window that are updated regularly.
   struct StatusView {
     Ref<Label> title, time, line;
   };

@@ -14,13 +14,13 @@ struct DeviceFacts;
 
 namespace orvessa {
 
-// Shows the one geometry of a signed ASTC profile, so that a developer can judge its textures on a device. What it does
-// stands in the host's status line.
+// Shows the single geometry of a signed ASTC profile, so that a developer can judge its textures on a device. The
+// host's status line describes its progress.
 class ASTCProfileViewer final : public MainTasks {
  public:
-  // The viewer whose place it takes.
+  // Access to the viewer whose content is replaced.
   struct Stage {
-    std::function<void()> unload;  // the model and the region that are shown
+    std::function<void()> unload;  // removes the model and the region that are shown
     std::function<void(Ref<SceneObject> target, float distance, float maximum, float minimumHeight)> setTarget;
   };
 
@@ -28,11 +28,11 @@ class ASTCProfileViewer final : public MainTasks {
                     Stage stage);
   ~ASTCProfileViewer();
 
-  // Does nothing without a configured profile, and while a model or a region loads.
+  // Does nothing without a configured profile, or while a model or a region is loading.
   Task<> ShowASTCProfile(bool offline);
   bool IsConfigured() const { return settings.astcProfile.has_value(); }
   bool IsLoading() const { return request.has_value(); }
-  // Also when the application is paused.
+  // Call also when the application is paused.
   void Cancel();
   bool IsShowing() const { return bool(root); }
   void Unload();
@@ -50,7 +50,7 @@ class ASTCProfileViewer final : public MainTasks {
   std::shared_ptr<AssetBlobDownloader> downloader;
   std::optional<CancelSource> request;
   LoadedImport import;
-  Owned<SceneObject> root;  // after the import, so that it goes first
+  Owned<SceneObject> root;  // declared after the import, so that it is destroyed first
 };
 
 }  // namespace orvessa

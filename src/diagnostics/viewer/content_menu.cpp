@@ -26,7 +26,7 @@ constexpr float SmallestZoom = 0.0001f;
 constexpr const char* LegacyViews[] = {L::N("Общий вид"), L::N("Основные текстуры"), L::N("Маски"), L::N("Отражение"),
                                        L::N("Координаты отражения")};
 
-// Of a packaged model; the place counts from 0.
+// Returns the caption of a packaged model; `place` counts from 0.
 std::string CaptionOf(const Job& job, int place) {
   if (job.preview && job.preview->legacyNPC) return L::T("Старый NPC · три анимации");
   if (job.id == "model-05ed803f463cd08954c00b97aae35dcf") return L::T("Новая модель · щит");
@@ -50,7 +50,7 @@ ContentMenu::ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera
       performance(performance),
       textureCheck(textureCheck) {}
 
-// ---- Where it lies
+// ---- Position and size
 
 float ContentMenu::WantedHeight() const {
   if (!controlsVisible) return HeaderHeight;

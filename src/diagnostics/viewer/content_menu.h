@@ -21,13 +21,13 @@ class HostWorld;
 struct HostState;
 struct UiState;
 
-// What a developer presses in the viewer. Drawn with the immediate-mode GUI, above all panels.
+// The developer's menu in the viewer. Drawn with the immediate-mode GUI, above all panels.
 class ContentMenu {
  public:
   ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera, UiState& ui, ContentViewer& viewer,
               PreviewPerformance& performance, TextureUploadCheck& textureCheck);
 
-  // From OnGui.
+  // Call from OnGui.
   void Draw();
 
   std::function<void()> openLogin;
@@ -37,10 +37,10 @@ class ContentMenu {
   float WantedHeight() const;
   bool Idle() const;
 
-  // In the column.
+  // Both draw the next row of the column.
   bool Button(std::string_view text);
   void Label(std::string_view text);
-  // "<" and ">" around what `middle` draws into its place: -1, 1, or 0 for neither.
+  // Draws "<" and ">" around the content drawn by `middle`. Returns -1 or 1 for a press, else 0.
   int Stepper(const std::function<void(const Rect&)>& middle);
   int Stepper(std::string_view middle);
 
@@ -72,7 +72,7 @@ class ContentMenu {
   bool controlsVisible = true, showNPCChoices = false;
   Vec2 controlsScroll{0, 0};
   float columnWidth = 0;
-  float contentHeight = 0;  // in the last frame
+  float contentHeight = 0;  // height in the last frame
 };
 
 }  // namespace orvessa

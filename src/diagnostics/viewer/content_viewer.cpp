@@ -37,7 +37,7 @@ bool EndsNoCase(std::string_view text, std::string_view end) {
 
 }  // namespace
 
-// The import goes last, for the scene objects use it.
+// The import is destroyed last, because the scene objects use it.
 struct ContentViewer::Shown {
   struct CountedImport {
     ~CountedImport() { GeometryImport::ReleaseImport(loaded); }
@@ -81,7 +81,7 @@ ContentViewer::~ContentViewer() { StopTasks(); }
 Task<> ContentViewer::OpenViewer() {
   co_await content.StartupEnded();
   if (!content.NetworkContentReady() || world.stream.main || shown) co_return;
-  // Nothing has been chosen yet: a figure says more than whatever comes first in a release.
+  // If nothing has been chosen yet, a character is more useful than the first model of a release.
   const std::string& figure = content.configuration.Settings().modelJobId;
   if (host.selectedModel == 0) host.selectedModel = host.content.models.jobs.IndexOf(figure).value_or(0);
   co_await SelectModel(host.selectedModel);
@@ -118,14 +118,14 @@ Task<> ContentViewer::SelectModel(int index) {
                        : shown->nativeMaterials ? L::N("Восстановленный NPC · проверочный вид материалов")
                                                 : AtRest);
   } catch (const CancelledError&) {
-    // What was shown still is.
+    // The previous model is still shown.
   } catch (const std::exception& error) {
     host.status = L::T("Не удалось открыть ресурс: ") + error.what();
     LogException("[Content] The model did not open", error);
   }
 }
 
-// It stays hidden until it is whole.
+// The new model stays hidden until it is complete.
 Task<> ContentViewer::Load(Shown* next, std::shared_ptr<Job> job, CancelToken token) {
   next->root = Owned<SceneObject>(SceneObject::Create("ConvertedModel"));
   next->root->SetActive(false);
@@ -273,7 +273,7 @@ Task<> ContentViewer::PlaySelectiveClip(int index) {
     co_await shown->selective->Select(name, WrapOf(name), host.lifetime.Token());
     if (isNewest()) shown->selectedClip = index;
   } catch (const CancelledError&) {
-    // By a newer request, or because the model has gone.
+    // Cancelled by a newer request, or because the model was removed.
   } catch (const std::exception& error) {
     if (isNewest()) host.status = L::T("Не удалось открыть анимацию: ") + error.what();
     LogException("[Content] The clip did not open", error);
@@ -341,7 +341,7 @@ Task<> ContentViewer::OpenCollision() {
     co_await collision->Open(Concat(host.collisionContentRoot, '/', index->path),
                              target ? std::optional(target->Position()) : std::nullopt, session, job->id, index->path);
   } catch (const CancelledError&) {
-    // The region has gone.
+    // Cancelled because the region was removed.
   } catch (const std::exception& error) {
     host.status = L::T("Ошибка геометрии: ") + error.what();
     LogException("[Content] The collision geometry did not open", error);

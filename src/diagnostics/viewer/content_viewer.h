@@ -15,22 +15,22 @@ class CollisionInspection;
 class GalleryCamera;
 class HostWorld;
 
-// Shows delivered or packaged content without a server: one model with its clips, or one region. What it does, and what
-// failed, stands in the host's status line. Main thread.
+// Shows delivered or packaged content without a server: one model with its clips, or one region. The host's status line
+// describes its progress and errors. Main thread.
 class ContentViewer final : public MainTasks {
  public:
   ContentViewer(AssetGallery& content, GalleryCamera& camera, const DeviceFacts& facts);
   ~ContentViewer();
 
-  // Shows the selected model once the content is ready, unless something is shown then.
+  // Shows the selected model once the content is ready, unless something is already shown.
   Task<> OpenViewer();
-  // Nothing that it began goes on.
+  // Ends everything that the viewer has started.
   void CloseViewer();
 
   // ---- Models
-  // The one that is shown stays until the new one is whole. Does nothing while a model loads.
+  // The current model stays until the new one is complete. Does nothing while a model is loading.
   Task<> SelectModel(int index);
-  // Back from a region.
+  // Returns from a region to the model.
   Task<> ShowModel();
   void UnloadModel();
   bool HasModel() const { return shown != nullptr; }
@@ -40,7 +40,7 @@ class ContentViewer final : public MainTasks {
   int SelectedClip() const;
   bool ClipLoading() const { return clipLoading; }
   void PlayClip(int index);
-  // The first that waits or idles; 0 when none does.
+  // Returns the first waiting or idle clip; 0 if there is none.
   static int RestingClip(const std::vector<std::string>& names);
   void UpdateAnimationMatches();
 
@@ -57,7 +57,7 @@ class ContentViewer final : public MainTasks {
   // ---- Regions
   Task<> ShowRegion(int index);
   bool ShowsRegion() const { return showRegion; }
-  // Its collision geometry. These do nothing without an inspection.
+  // Collision geometry of the region. These do nothing if `collision` is null.
   Task<> OpenCollision();
   Task<> ShowCollisionCell(int index);
   CollisionInspection* collision = nullptr;
@@ -86,7 +86,7 @@ class ContentViewer final : public MainTasks {
   CancelSource visit;  // cancelled when the viewer is closed
   bool showRegion = false, clipLoading = false;
   int legacyView = 0;
-  int clipRequestRevision = 0;  // grows with every request for a clip and every change of the model
+  int clipRequestRevision = 0;  // increases with every request for a clip and every change of the model
 };
 
 }  // namespace orvessa

@@ -15,7 +15,7 @@ inline std::vector<Renderer*> RenderersBelow(const SceneObject& root) {
   return renderers;
 }
 
-// Around all that is drawn there; a cubic metre where nothing is.
+// Returns the bounds of everything that is drawn below `root`; a cubic metre if there is nothing.
 inline Bounds BoundsOf(const SceneObject& root) {
   std::optional<Bounds> all;
   for (const Renderer* renderer : RenderersBelow(root)) {

@@ -12,24 +12,24 @@ class Engine;
 
 namespace orvessa {
 
-// How the viewer runs on this device: frame rate and memory, once a second. Main thread.
+// Measures the viewer's frame rate and memory on this device, once a second. Main thread.
 class PreviewPerformance {
  public:
   explicit PreviewPerformance(Engine& engine) : engine(engine) { Restart(); }
 
-  // In every frame.
+  // Call in every frame.
   void Update();
-  // At the start, and around every pause.
+  // Call at the start, and at the beginning and end of every pause.
   void Restart();
   const std::string& Summary() const { return summary; }
 
   bool SavingPower() const { return requestedFrameRate == SavingFrameRate; }
   void SetSavingPower(bool saving);
-  // None before the first choice.
+  // Nullopt before the first choice.
   std::optional<int> RequestedFrameRate() const { return requestedFrameRate; }
 
-  // For a tester's report, as JSON: with what is shown, its clip or nothing, the camera's height above it, and the last
-  // check of the textures.
+  // Copies a JSON text for a tester's report: what is shown, its clip or nothing, the camera's height above it, and the
+  // last check of the textures.
   void CopyDetails(const std::string& selection, const std::string& animation, float cameraHeight,
                    const std::optional<ETC2DeviceCheck::Proof>& textureCheck) const;
 

@@ -13,7 +13,7 @@
 namespace orvessa {
 namespace {
 
-// There is no sky without a world.
+// Colour of the background: without a world there is no sky.
 constexpr Vec4 Backdrop{0.2f, 0.27f, 0.3f, 1};
 
 }  // namespace

@@ -9,20 +9,20 @@ namespace orvessa {
 
 class WorldView;
 
-// The developers' look at content, in the place of the game's own interface. Nothing of it runs while it is closed.
+// The developers' viewer for content, which replaces the game's own interface. Nothing of it runs while it is closed.
 class ResourceViewer {
  public:
   ResourceViewer(Engine& engine, AssetGallery& content, WorldView& view, UiState& ui);
 
-  // The player has left the world.
+  // Call after the player has left the world.
   void Open();
   void Close();
   bool IsOpen() const { return isOpen; }
 
-  // The menu also offers these panels, which live longer.
+  // Adds these panels to the menu; they must outlive the viewer.
   void Inspect(InspectionPanels& panels);
 
-  // In every frame, and from OnGui.
+  // Call Update in every frame, and Draw from OnGui.
   void Update();
   void Draw();
   void Pause();

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double HoldSeconds = 0.35;
 constexpr float ActionDragSlop = 12;
-constexpr Vec2 GhostGrip{20, 48};  // it floats above the finger
+constexpr Vec2 GhostGrip{20, 48};  // offset that makes the dragged picture float above the finger
 constexpr std::string_view CellPrefix = "shortcut-cell-";
 
 struct PointerState {
@@ -19,7 +19,7 @@ struct PointerState {
   bool pressed;
 };
 
-// Nothing for a finger that was taken away, not lifted.
+// Returns nullopt for a touch that was cancelled instead of lifted.
 std::optional<PointerState> ReadPointer(const Input& input, int pointer) {
   if (pointer < FirstTouchPointer) return PointerState{input.Pointer(), input.Held(Key::MouseLeft)};
   for (const Touch& touch : input.Touches()) {
@@ -77,7 +77,7 @@ class ActionButtons::Press {
     armed = on;
     if (button) button->ToggleClass("pet-action-armed", on);
   }
-  // Whether it was armed.
+  // Returns whether it was armed.
   bool Disarm() {
     const bool was = armed;
     Arm(false);

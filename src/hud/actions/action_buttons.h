@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// The buttons of a companion's actions. A tap performs one; held, it opens its card; held and moved, its picture comes
-// loose and can be dropped on a cell of the shortcut bar.
+// Buttons for a companion's actions. A tap performs the action, a hold opens its card, and a hold with a drag moves its
+// picture, which can be dropped on a cell of the shortcut bar.
 class ActionButtons {
  public:
   explicit ActionButtons(const HudContext& context) : c(context) {}
@@ -15,7 +15,7 @@ class ActionButtons {
   bool HasPetWindow() const;
   void OpenPetWindow() const;
 
-  // Once a frame. The drag outlives its button, which goes with the window that it stood in.
+  // Once a frame. A drag outlives its button, which disappears with its window.
   void UpdateActionDrag();
 
  private:

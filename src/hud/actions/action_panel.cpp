@@ -44,7 +44,7 @@ void ActionPanel::BuildHudActionPanel(ToolkitUI::Parent layer) {
   const float side = c.Compact() ? layout.compactSlotSize : layout.slotSize, step = side + layout.gap;
   const float along = step * float(std::min(count, layout.perLine));
   const float across = step * float((count + layout.perLine - 1) / layout.perLine);
-  // Further lines grow away from the edge that it hangs on.
+  // Further lines are added away from the screen edge that the panel is attached to.
   const bool reversed = layout.panelRow ? !layout.panelTop : atRight;
 
   const Ref<Element> panel = ToolkitUI::Ignored(ToolkitUI::Box(layer, "hud-action-panel"));

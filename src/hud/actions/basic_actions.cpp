@@ -45,7 +45,7 @@ enum BasicAction : int {
 
 constexpr double NearRadius = 600, FarRadius = 1200, PickUpRadius = 200;
 
-// Closes what the own character keeps open while he sits. Nothing for any other StoreOperation.
+// Returns the request that closes the store or workshop of the seated player, and nullopt for any other StoreOperation.
 std::optional<Bytes> QuitStoreRequest(std::int32_t operation) {
   switch (operation) {
     case StoreOperation::Sell:
@@ -201,7 +201,7 @@ int BasicActions::ActionTarget(bool previous, double radius) const {
 Task<> BasicActions::CycleTarget(bool previous, double radius) {
   const int id = ActionTarget(previous, radius);
   if (id == 0) return ActionHint(L::T("Рядом нет доступных целей"));
-  // Chosen a second time, the only monster around would be attacked.
+  // Selecting the current target again would attack it.
   if (id != c.combat.TargetId()) c.combat.Select(id);
   return Task<>::Done();
 }
@@ -245,7 +245,7 @@ Task<> BasicActions::StandFromStore(Bytes quit) {
 }
 
 Task<> BasicActions::ActionHint(std::string message) {
-  // From the bar or the ring nobody would see the panel's line.
+  // An action from the bar or the ring leaves the panel closed, and its notice unseen.
   if (!c.panel.IsOpen()) messages.ShowHint(message);
   c.panel.slot.notice = std::move(message);
   return Task<>::Done();

@@ -7,34 +7,35 @@ namespace orvessa {
 
 class ScreenMessages;
 
-// Decides what a basic action does: most are the server's, some the client carries out itself. What cannot be done now
-// gives a hint, and is no failure.
+// Performs the basic actions: most are sent to the server, some are carried out by the client. An action that is
+// impossible at the moment shows a hint and is no failure.
 class BasicActions final : public MainTasks {
  public:
   BasicActions(const HudContext& context, ScreenMessages& messages) : c(context), messages(messages) {}
   ~BasicActions() { StopTasks(); }
 
-  // InvalidOperationError for an action that nobody supports, and when its request did not leave.
+  // Throws InvalidOperationError for an unsupported action, and when the request was not sent.
   Task<> ExecuteBasicAction(int id);
   bool IsActionSupported(int id) const;
-  // The server takes it as a plain request.
+  // True for the actions that the server takes as a plain request.
   static bool HasQuorrelActionHandler(int id);
-  // The monster that follows the target in the order of distance, round and round; 0 when none is within the radius.
+  // Returns the monster after the current target in the order of distance, cyclically; 0 when none is within the
+  // radius.
   int ActionTarget(bool previous, double radius) const;
 
   // Once a frame: Ctrl+C shows the actions, Alt+T the character's figures.
   void UpdateActionHotkeys();
 
-  // The windows of other features. While one is unset, its actions are not supported.
+  // Windows of other features. An action whose function is unset is not supported.
   std::function<Task<>(int playerId)> inviteTrade;
   std::function<Task<>(PartyMemberActionKind, int targetId)> confirmPartyAction;
   std::function<Task<>(int actionId)> openPrivateStore;
   std::function<Task<>(std::string name, bool party)> challengeDuel;
-  std::function<std::optional<Task<>>()> surrenderDuel;  // nothing: there is no duel
+  std::function<std::optional<Task<>>()> surrenderDuel;  // nullopt: there is no duel
   std::function<Task<>(std::string name)> inviteFriend;
-  // Without it the invitation is simply sent.
+  // While unset, the invitation is sent directly.
   std::function<Task<>(std::string name, int lootRule)> inviteParty;
-  // For whoever sees to it that a gesture is played. May be empty.
+  // Called with each gesture that was sent, so that its receiver can repeat it. May be empty.
   std::function<void(int actionId)> socialActionSent;
 
  private:

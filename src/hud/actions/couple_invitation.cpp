@@ -58,7 +58,7 @@ void CoupleInvitation::BuildCoupleActionInvitation(ToolkitUI::Parent modal) {
   window.shell->SetName("couple-invitation");
   window.shell->AddClass("couple-invitation");
   SetSubject(window.shell, Concat(shown));
-  MakeWeighty(window.cross);  // it refuses, too
+  MakeWeighty(window.cross);  // closing the window refuses as well
   const WorldEntity* inviter = c.Stores().world.Find(actor);
   ToolkitUI::Text(window.body,
                   L::F("{0} предлагает: {1}", inviter ? inviter->name : L::T("Игрок"), GestureName(action)));
@@ -68,7 +68,7 @@ void CoupleInvitation::BuildCoupleActionInvitation(ToolkitUI::Parent modal) {
                   {.name = "couple-accept", .enabled = !sending, .answer = ButtonAnswer::Accept});
 }
 
-// After a failure the question still stands.
+// If sending fails, the invitation stays open.
 Task<> CoupleInvitation::Answer(int shownRevision, bool accepted) {
   if (sending || !CoupleActionPending() || revision != shownRevision) co_return;
   sending = true;

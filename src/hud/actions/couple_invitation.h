@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Another player proposes a gesture for two. The question stands for half a minute, or until the next one.
+// Another player's invitation to a gesture for two. It stays open for half a minute, or until the next one.
 class CoupleInvitation final : public MainTasks {
  public:
   static constexpr double Seconds = 30;
@@ -12,7 +12,7 @@ class CoupleInvitation final : public MainTasks {
   explicit CoupleInvitation(const HudContext& context) : c(context) {}
   ~CoupleInvitation() { StopTasks(); }
 
-  // Whether it was its packet. DataError for a bad one.
+  // Returns whether the packet was an invitation. Throws DataError for a malformed one.
   bool ApplyCoupleActionPacket(ByteSpan packet);
   // Once a frame.
   void Observe();

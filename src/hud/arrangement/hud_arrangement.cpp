@@ -14,7 +14,7 @@ constexpr float LeastChatHeight = 78, LeastChatWithTabs = 112, ChatLineHeight = 
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180;
 
-// Those whose size or place others depend on.
+// Blocks whose size or place others depend on.
 constexpr std::string_view WatchedBlocks[] = {
     ".hero",           ".chat",          ".map",        ".target",   ".combat",     ".shortcut-stack",
     "#hud-toolbar",    "#hud-quick-row", "#hud-status", "#hud-loot", "#hud-timers", "#auto-supplies-bar",
@@ -55,7 +55,7 @@ HudArrangement::HudArrangement(const HudContext& context) : c(context), layer(co
 
 Ref<Element> HudArrangement::Find(std::string_view selector) const { return FindBlock(layer, selector); }
 
-// The one of that name does not count.
+// Returns the boxes of all blocks except `selector` itself, each enlarged by `gap`.
 std::vector<Rect> HudArrangement::TakenByOthers(std::string_view selector, float gap) const {
   std::vector<Rect> taken;
   const auto add = [&](const Ref<Element>& block) {
@@ -91,7 +91,7 @@ const HudPlacements& HudArrangement::ActiveHudPlacements() {
 Ref<Element> HudArrangement::FindMovable(const HudLayout::Movable& block) const {
   if (block.key == "joystick") return c.document.safe->Find("#hud-joystick");
   const Ref<Element> own = Find(block.selector);
-  return own ? own : layer->Find(block.selector);  // a delivered skin may name what lies deeper
+  return own ? own : layer->Find(block.selector);  // a delivered skin may name a nested element
 }
 
 void HudArrangement::ArrangeToolkitHud() {
@@ -117,7 +117,7 @@ void HudArrangement::ArrangeToolkitHud() {
   ArrangePartyHud(screen);
 }
 
-// The menu, the quick buttons and the target. Gives how far the left column may reach.
+// Places the menu, the quick buttons and the target. Returns the right limit of the left column.
 float HudArrangement::PlaceTopRow(const Screen& screen) const {
   const Ref<GlobalMenuBar> toolbar = layer->Find<GlobalMenuBar>("#hud-toolbar");
   float blocksLeft = screen.width + Clearance;
@@ -158,7 +158,7 @@ void HudArrangement::PlaceShortcuts(const Screen& screen) const {
     const float free = std::max(0.f, right - left), width = std::min(free, WidestShortcuts);
     return Rect{left + (free - width) / 2, LaidOut(stack).y, width, LaidOut(stack).height};
   };
-  // The upper rows reach up to the ring. A button that the player has put into their midst is his affair.
+  // Keeps the upper rows off the ring. A ring button that the player has moved further into the rows is ignored.
   constexpr float RingShare = 0.25f;
   const Rect wanted = place();
   for (const std::string_view selector : RingSlots) {
@@ -192,7 +192,7 @@ float HudArrangement::LeftColumnBottom(const Screen& screen) const {
   supplies.x -= Edge + Gap;
   endAbove(supplies);
   if (const Ref<Element> combat = Find(".combat")) {
-    // With the ring, which a left hand has on this side.
+    // Includes the ring, which left-handed players have on this side.
     const Vec2 corner = LaidOut(combat).Position();
     for (int i = 0; i < combat->Count(); ++i) {
       const Ref<Element> child = combat->Child(i);
@@ -204,7 +204,7 @@ float HudArrangement::LeftColumnBottom(const Screen& screen) const {
   return screen.rightHanded ? std::min(bottom, screen.StickTop()) : bottom;
 }
 
-// The hero's card, under it the system's log and the chat.
+// Places the hero's card, and below it the system log and the chat.
 void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   const HudLayout& layout = screen.layout;
   const Ref<Element> hero = Find(".hero");
@@ -218,7 +218,8 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   partyHudBottom = LeftColumnBottom(screen);
   const float bottom = partyHudBottom - PartyHudReserve(partyHudBottom - top);
   const bool tight = bottom - top < LeastChatHeight || screen.narrow;
-  // Under a phone's keyboard the line that is being written stays. A rebuilt one has to show to get the focus back.
+  // While a phone's keyboard is open, the chat line that is being written stays visible. A rebuilt line has to be
+  // visible to regain the focus.
   const Ref<Element> focused = c.document.panel->Focused();
   writesInChat =
       c.document.root->HasClass("keyboard") && (focused ? focused->Name() == "hud-chat-input" : writesInChat);
@@ -247,7 +248,7 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
     const HudPlacement place = c.hud.HudPlace("chat");
     const float height =
         std::max(24.f, std::min(screen.compact ? layout.chatCompactHeight : layout.chatHeight, bottom - top));
-    // Under a row of effects a phone has room for the tabs or for the words.
+    // Below a row of effects a phone has room for the chat's tabs or for its text, but not for both.
     layer->ToggleClass("hud-chat-low", !collapsed && height * place.height < LeastChatWithTabs);
     PinLeft(chat, collapsed ? 0 : left).Set(style::Top, top);
     chat->Set(style::Width, collapsed ? CollapsedChatWidth : std::min(screen.width, width * place.width));
@@ -255,14 +256,14 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   }
 }
 
-// The radar, under it the button that cancels and that of the automatic hunt.
+// Places the radar, and below it the cancel button and the automatic hunt's button.
 void HudArrangement::PlaceRightColumn(const Screen& screen) const {
   const Rect toolbar = LaidOut(Find("#hud-toolbar")), target = LaidOut(Find(".target"));
   const Rect stack = LaidOut(Find(".shortcut-stack"));
   float top = toolbar.IsEmpty() ? 40 : toolbar.MaxY() + Edge;
   if (!target.IsEmpty() && target.MaxX() + Clearance > screen.width - screen.HeroWidth())
     top = std::max(top, target.MaxY() + Gap);
-  // Several rows of shortcuts reach up beside the column, not under it.
+  // The shortcuts limit the column only if they extend below it: several rows rise beside it.
   const bool under = stack.MaxX() > screen.width - Edge - NarrowestRightColumn;
   const float bottom = (under ? stack.y : screen.height) - Clearance;
 
@@ -288,7 +289,7 @@ void HudArrangement::PlaceRightColumn(const Screen& screen) const {
   }
 
   if (const Ref<Element> map = Find(".map")) {
-    // It shrinks towards its upper left corner, and still shall end at the edge.
+    // The radar is scaled about its upper left corner, so it is shifted to still end at the edge.
     // Only the skin's scale counts here, so the radar does not jump when the player first moves it.
     const HudLayout::Movable* movable = screen.layout.FindMovable("map");
     const float shrunk = movable ? side * std::max(0.f, 1 - movable->scale) : 0;
@@ -305,7 +306,8 @@ void HudArrangement::PlaceRightColumn(const Screen& screen) const {
     PinRight(farm, Edge).Set(style::Top, farmTop).Set(style::Width, width);
 }
 
-// Where it is no part of the hero's card, it stands beside the radar. It fades and hides with the hero all the same.
+// Places the pet's card beside the radar if it is not part of the hero's card. It fades and hides with the hero either
+// way.
 void HudArrangement::PlacePet(const Screen& screen, Vec2 upperRight) const {
   const Ref<Element> pet = Find("#hud-pet");
   if (!pet || pet->Parent() != layer) return;
@@ -316,7 +318,7 @@ void HudArrangement::PlacePet(const Screen& screen, Vec2 upperRight) const {
   ApplyHudPlacement(pet, {.opacity = hero.opacity, .hidden = hero.hidden}, {}, {screen.width, screen.height});
 }
 
-// It goes with the radar when the player moves that. Gives the height that it takes.
+// Places the cancel button, which follows the radar when the player moves that. Returns the height that it takes.
 float HudArrangement::PlaceCancelAction(float mapRight, float mapBottom) const {
   constexpr float SizeBeforeLayout = 30;
   const Ref<Element> cancel = Find("#hud-cancel-action");
@@ -338,10 +340,10 @@ void HudArrangement::ApplyHudArrangement(const Screen& screen) {
       ApplyHudPlacement(block, place, LaidOutIn(layer, block), {screen.width, screen.height});
   }
   PlaceFollowers();
-  followers.Restart();  // once more, when all this has been laid out
+  followers.Restart();  // again after the layout of these changes
 }
 
-// Those that cling to another block, wherever the player has put that.
+// Places the blocks that are attached to another block, wherever the player has put that one.
 void HudArrangement::PlaceFollowers() const {
   constexpr float LoneBottom = 140, LoneLootShare = 0.45f, Above = 3, NarrowestLoot = 116, SameBand = 12,
                   RoomForLootRows = 240;
@@ -374,7 +376,7 @@ void HudArrangement::PlaceFollowers() const {
     PinLeft(loot, left).Set(style::Top, Auto()).Set(style::Bottom, bottom).Set(style::MaxWidth, widest);
     // Above several rows of shortcuts a phone has no room for several rows of loot.
     loot->ToggleClass("loot-single-row", !stack.IsEmpty() && stack.y < RoomForLootRows);
-    // A ring at the left, the party beside several rows or the buttons of a swimmer may have taken that place.
+    // The usual place may be taken by a ring on the left, the party beside several rows, or the swim buttons.
     const Vec2 size = LaidOut(loot).Size(), usual(left, area.height - bottom - size.y);
     const Rect wanted{usual.x + Gap, usual.y + Gap, size.x - 2 * Gap, size.y - 2 * Gap};
     const std::vector<Rect> others = TakenByOthers("#hud-loot");
@@ -394,8 +396,8 @@ void HudArrangement::PlaceFollowers() const {
   }
 }
 
-// Beside the ring, one above the other; side by side where that is nearer. They belong to the combat block, and are
-// scaled with it.
+// Places the swim buttons beside the ring, one above the other, or side by side where that is nearer. They belong to
+// the combat block and are scaled with it.
 void HudArrangement::PlaceSwimButtons() const {
   constexpr float BesideBlock = 64, AboveItsFoot = 70;
   const Ref<Element> combat = Find(".combat"), swim = combat ? combat->Find(".hud-swim") : Ref<Element>();

@@ -7,17 +7,17 @@ namespace orvessa {
 
 struct PartyGeometry;
 
-// Decides where the blocks of the HUD stand, from the size of the screen, the skin's layout, the player's hand and
-// what he has moved. It builds nothing: it finds the blocks by name or class, and skips those that are not there.
+// Places the blocks of the HUD according to the size of the screen, the skin's layout, the player's handedness and what
+// the player has moved. It builds nothing: it finds the blocks by name or class, and skips missing ones.
 class HudArrangement {
  public:
   explicit HudArrangement(const HudContext& context);
 
-  // After a build: from now on a block that changes its size or place has the others follow.
+  // Call after a build. From then on, a block that changes its size or place causes a new arrangement.
   void Watch();
   void ArrangeToolkitHud();
 
-  // Brings HudState::active up to date, and gives it.
+  // Updates HudState::active and returns it.
   const HudPlacements& ActiveHudPlacements();
   Ref<Element> FindMovable(const HudLayout::Movable& block) const;
 
@@ -60,7 +60,7 @@ class HudArrangement {
   float partyHudBottom = 0;
   bool writesInChat = false;
 
-  // What HudState::active was made for.
+  // Store revision, character and skin that HudState::active was made for.
   std::int64_t activeRevision = -1;
   int activeCharacter = 0;
   std::shared_ptr<const HudSkin> activeSkin;

@@ -53,7 +53,7 @@ Store HudArrangementStore::Load() {
   try {
     store.data = FromJson<Data>(Prefs().GetText(Key, "{}"));
   } catch (const FormatError&) {
-    // It stays as it is until the next change.
+    // The unreadable text stays stored until the next change.
   }
   return store;
 }

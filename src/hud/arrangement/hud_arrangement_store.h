@@ -7,7 +7,8 @@
 
 namespace orvessa {
 
-// The arrangements that the player has saved, and which of them holds for whom. Every change is stored at once.
+// The arrangements that the player has saved, and which of them applies to which character. Every change is stored at
+// once.
 class HudArrangementStore {
  public:
   static constexpr int MaxProfiles = 20, MaxNameLength = 24, ProfileVersion = 1;
@@ -20,12 +21,12 @@ class HudArrangementStore {
   };
   struct Profile {
     std::string name;
-    int v = 0;  // before version 1 the sizes included the skin's own
+    int v = 0;  // version; before 1, the sizes included the skin's own factors
     std::vector<Offset> offsets;
   };
   struct Binding {
     int character = 0;
-    std::string profile;  // empty: none, whatever holds for all
+    std::string profile;  // empty: no profile, even if one is set for all characters
   };
   struct Data {
     std::vector<Profile> profiles;
@@ -33,10 +34,10 @@ class HudArrangementStore {
     std::vector<Binding> characters;
   };
 
-  // Empty when what is stored cannot be read.
+  // Returns an empty store when the stored text cannot be read.
   static HudArrangementStore Load();
   static std::string CleanName(std::string_view name);
-  // Empty for null.
+  // Returns no placements for null.
   static HudPlacements Placements(const Profile* profile, const HudLayout& layout);
 
   std::int64_t Revision() const { return revision; }
@@ -46,11 +47,11 @@ class HudArrangementStore {
   std::optional<std::string> BoundTo(int character) const;
   const Profile* Active(int character) const { return Find(BoundTo(character).value_or(data.all)); }
 
-  // False for an empty name, and for a new one when there is no room.
+  // Returns false for an empty name, and for a new one when there is no room.
   bool Save(std::string_view name, const HudPlacements& placements);
   void Delete(std::string name);
   void UseForAll(std::string name);
-  // Without a name the character follows the choice for all again.
+  // Without a name the character uses the profile for all characters again.
   void UseForCharacter(int character, std::optional<std::string> name);
 
  private:

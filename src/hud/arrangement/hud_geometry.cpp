@@ -19,7 +19,7 @@ Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element) {
   return LaidOut(element).IsEmpty() ? Rect{} : space->FromPanel(element->PanelRect());
 }
 
-// It touches an edge of the area or of another box, or lies where it was wanted.
+// The nearest place is `wanted` itself, or touches an edge of the area or of another box: only these are tried.
 std::optional<Vec2> NearestFreePlace(Vec2 size, Vec2 wanted, const Rect& area, std::span<const Rect> others) {
   std::vector<float> lefts{wanted.x, area.x, area.MaxX() - size.x}, tops{wanted.y, area.y, area.MaxY() - size.y};
   for (const Rect& box : others) {

@@ -7,13 +7,14 @@
 
 namespace orvessa {
 
-// By "#name" anywhere in the layer, by ".class" among its children: only names have an index, and the arrangement asks
-// hundreds of times after a build.
+// Finds "#name" anywhere in the layer, but ".class" only among its children: only names have an index, and the
+// arrangement searches hundreds of times after a build.
 Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector);
 
-// In its parent, before its own transform. Empty for none, for one that is not displayed and before its first layout.
+// Returns the element's box in its parent, before its own transform. Empty for null, for an element that is not
+// displayed, and before its first layout.
 Rect LaidOut(const Ref<Element>& element);
-// As it is seen, in the units of `space`; empty likewise.
+// Returns the element's box as displayed, in the units of `space`; empty in the same cases.
 Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element);
 
 // The place nearest to `wanted` where a box of that size lies within `area` and on none of the others.

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// What the player has done to one block.
+// The player's changes to one block of the HUD.
 struct HudPlacement {
   static constexpr float MinScale = 0.5f, MaxScale = 2, MinStretch = 0.5f, MaxStretch = 2.5f, MinOpacity = 0.1f;
 
@@ -26,7 +26,7 @@ struct HudPlacement {
   bool Stretched() const { return Differs(width) || Differs(height); }
   bool Resized() const { return Differs(scale) || Stretched(); }
   bool IsDefault() const { return glm::dot(offset, offset) <= 0.01f && !Resized() && !Translucent() && !hidden; }
-  // With the skin's own factors for the block.
+  // Returns this placement combined with the skin's own factors for the block.
   HudPlacement Over(const HudLayout::Movable& block) const {
     return {offset, scale * block.scale, width * block.width, height * block.height, opacity, hidden};
   }
@@ -36,7 +36,7 @@ struct HudPlacement {
   bool hidden = false;
 };
 
-// By the key of the block. One that is missing has the default placement.
+// Placements by the key of the block. A missing block has the default placement.
 using HudPlacements = std::map<std::string, HudPlacement, std::less<>>;
 
 inline bool HudStretchY(std::string_view key) { return key == "system" || key == "chat" || key == "party"; }

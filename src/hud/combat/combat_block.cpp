@@ -127,7 +127,7 @@ void CombatBlock::BuildSwimDepthButtons() {
   });
 }
 
-// It steps for as long as it is held.
+// Adds a button that repeats its step for as long as it is held.
 void CombatBlock::AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, const ButtonOptions& options) {
   const Ref<Element> button = ToolkitUI::HudButton(group, "", [] {}, options);
   const auto step = [this, way] {
@@ -135,7 +135,7 @@ void CombatBlock::AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, cons
   };
   Timer repeat = button->Every(Swimming::SwimDepthRepeatSeconds, step);
   repeat.Pause();
-  // The first step is not left to the timer: a quick tap ends within its frame.
+  // The first step does not wait for the timer: a quick tap ends within its frame.
   const auto press = [step, repeat]() mutable {
     step();
     repeat.Restart(Swimming::SwimDepthRepeatSeconds);

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// What the thumb fights with: the action button and its neighbours, and the card of the target. It lives from one build
-// of the layer to the next.
+// The combat controls for the thumb: the action button and its neighbours, and the card of the target. Lives from one
+// build of the layer to the next.
 class CombatBlock {
  public:
   explicit CombatBlock(CombatContext& context);

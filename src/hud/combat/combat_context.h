@@ -11,7 +11,7 @@ namespace orvessa {
 
 class Swimming;
 
-// What the card of another player offers beside a whisper. A button whose function is unset is left out.
+// Actions that the card of another player offers besides a whisper. A button whose function is unset is left out.
 struct TargetSocialHooks {
   std::function<Task<>(std::string name, bool partyDuel)> challengeDuel;
   std::function<Task<>(std::string name)> inviteFriend;
@@ -19,33 +19,34 @@ struct TargetSocialHooks {
   std::function<bool(std::string_view name)> isBlocked;  // comes with setBlocked
 };
 
-// What the fighting side of the HUD shares. It outlives the blocks, which come and go with the layer.
+// State shared by the combat part of the HUD. It outlives the blocks, which are rebuilt with the layer.
 struct CombatContext : HudContext {
   WorldState& World() const { return client.stores.world; }
-  // Null without one, and for one that the world does not know.
+  // Null without a target, and for a target that the world does not know.
   const WorldEntity* Target() const { return World().Find(combat.TargetId()); }
   bool IsShown(int id) const;
-  // A press on it would begin a talk and not a fight.
+  // True when a press on `actor` would begin a talk and not a fight.
   bool TalksTo(const WorldEntity* actor) const {
     return actor && actor->isNpc && !actor->attackable && !combat.forceAttack;
   }
-  // Its own, else the party's word for it, else that of its kind. May be empty.
+  // Returns the actor's own name, else its name in the party, else that of its kind. May be empty.
   std::string NameOf(const WorldEntity& actor) const;
 
   Swimming& swimming;
 
   TargetSocialHooks social{};
   bool targetOptionsOpen = false;
-  std::set<int> pledgeNameRequests{};  // the clans that were asked for
-  // A double tap that came before the server had confirmed the choice.
+  std::set<int> pledgeNameRequests{};  // clans whose names were requested
+  // Target of a double tap that came before the server had confirmed the choice.
   int nearbyPendingAction = 0;
   double nearbyPendingUntil = 0;
 };
 
-// Gives the interface the sheet of the fighting side. InvalidOperationError when it is missing or broken.
+// Adds the style sheet of the combat controls to the interface. Throws InvalidOperationError when it is missing or
+// broken.
 void RequireCombatSheet(const HudContext& c);
 
-// Holds an element of a layer that others may clear, and takes it along when it ends.
+// Owns an element of a layer that others may clear, and removes it on destruction.
 class HudElement : public Ref<Element> {
  public:
   explicit HudElement(const Ref<Element>& element) : Ref(element) {}

@@ -26,13 +26,13 @@ gui::Style LineStyle(float fontSize, TextAlign align = TextAlign::MiddleLeft) {
   return style;
 }
 
-// The skin's buttons are made for a window: over the world they need a ground.
+// The skin's buttons are made for a window: over the world they need a background.
 bool RoundButton(const Rect& rect, std::string_view sign, bool selected) {
   Theme::Rounded(rect, Theme::Panel, rect.width / 2);
   return Theme::IconButton(rect, sign, /*round=*/true, selected);
 }
 
-// The name gives way, so that what follows it stays in sight.
+// Shortens the name, so that the suffix stays visible.
 std::string Fitted(const gui::Gui& gui, std::string name, std::string_view suffix, const gui::Style& style,
                    float width) {
   std::string text = Concat(name, suffix);
@@ -78,7 +78,7 @@ Rect CombatFallback::CastLayout() const {
   return {x, safe.y + 92, std::min(WidestPanel, MapFallback::PreviewLayout(safe).x - 8 - x), 25};
 }
 
-// What a button does, for as long as it is held.
+// Shows what a button does while it is held.
 void CombatFallback::DrawHint(const Rect& button, std::string_view text) const {
   gui::Gui& gui = c.engine.gui;
   const Vec2 pixels = c.engine.input.Pointer();

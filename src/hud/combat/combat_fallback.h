@@ -4,17 +4,17 @@
 
 namespace orvessa {
 
-// Fighting in immediate mode, for when the combat block cannot be built: five buttons, the target, the own cast and the
-// notice. Call it from OnGui. It tells the interface's areas where it lies.
+// Combat controls in immediate mode, for when the combat block cannot be built: five buttons, the target, the player's
+// own cast and the notice. Call from OnGui. Reports the areas that it covers to InterfaceAreas.
 class CombatFallback {
  public:
   // `safe` is in the units of the GUI.
   CombatFallback(const CombatContext& context, const Rect& safe);
 
-  // With `wanted` false it only empties its areas.
+  // With `wanted` false it only clears its areas.
   void Draw(bool wanted) const;
   Rect ActionLayout() const;
-  // Empty on a low screen.
+  // Returns an empty rectangle on a low screen.
   Rect CastLayout() const;
 
  private:

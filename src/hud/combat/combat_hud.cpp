@@ -42,7 +42,7 @@ void CombatHud::BuildToolkitCombat() {
   c.panel.ring.skin = RingSkin{layout.ringAngles,       layout.ringAssignableAttack, layout.ringIconCenterAlpha,
                                layout.ringIconRimAlpha, layout.ringSlotSize,         layout.ringGap};
   block.reset();
-  fallsBack = true;  // unless this comes to its end
+  fallsBack = true;  // until the build has succeeded
   RequireCombatSheet(c);
   block = std::make_unique<CombatBlock>(c);
   fallsBack = false;
@@ -56,7 +56,7 @@ void CombatHud::Update() {
   if (!c.ui.open.CoversWorld()) primaryActionBounds = block->PrimaryActionBounds();
 }
 
-// Why a tap or a button has come to nothing. The fallback draws this line itself.
+// Shows why a tap or a button had no effect. The fallback draws this line itself.
 void CombatHud::ShowNotice() {
   const std::string_view text = fallsBack ? std::string_view() : c.combat.CurrentNotice();
   if (text.empty()) {

@@ -10,7 +10,7 @@ namespace orvessa {
 
 class HudFeatures;
 
-// The fighting side of the HUD: it adds its blocks to the layer, and keeps what outlives them.
+// The combat part of the HUD: adds its blocks to the layer, and keeps the state that outlives them.
 class CombatHud {
  public:
   CombatHud(HudFeatures& hud, Movement& movement);
@@ -20,15 +20,15 @@ class CombatHud {
   void Update();
   // After a disconnect.
   void Reset();
-  // The block could not be built: CombatFallback is to be drawn.
+  // True when the combat block could not be built: CombatFallback is drawn instead.
   bool FallsBack() const { return fallsBack; }
-  // While an NPC speaks, the action button's place ends the talk.
+  // True while an NPC speaks: a button that ends the talk then takes the action button's place.
   bool DialogueCloseWanted() const;
   void BuildDialogueCloseAction(ToolkitUI::Parent modal);
 
   CombatContext& Context() { return c; }
 
-  // Whether a finger there may also turn the camera, beside the targets nearby. May be empty.
+  // Whether a finger on `picked` may also turn the camera, besides the nearby targets. May be empty.
   std::function<bool(const Ref<Element>& picked)> passesThrough;
 
   SocialRetry gestures;
@@ -44,7 +44,7 @@ class CombatHud {
   bool fallsBack = false;
   Ref<Element> noticePane;
   Ref<Label> notice;
-  Rect primaryActionBounds;  // as it was last seen
+  Rect primaryActionBounds;  // as last seen without a window over it
 };
 
 }  // namespace orvessa

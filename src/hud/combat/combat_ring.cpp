@@ -64,7 +64,7 @@ void CombatRing::BuildSlot(int index) {
   slots.push_back({index, button});
 }
 
-// The clock does the shading; the shade only carries the count.
+// The clock draws the shading; `shade` only carries the count.
 void CombatRing::BindRingCooldown(const Ref<Element>& shade, const Ref<Label>& text, int index) {
   if (!shade) return;
   shade->Set(style::BackgroundColor, Transparent).Show(false);
@@ -124,7 +124,7 @@ void CombatRing::BuildRingProfileBar() {
   c.hud.ArrangeWith(profiles);
 }
 
-// Beside the shortcuts; without them, at the foot of the ring.
+// Places the chips beside the shortcuts, or at the foot of the ring if there are none.
 void CombatRing::PlaceRingProfiles() const {
   const Ref<Element>& layer = c.document.hud;
   const Rect bar = LaidOut(profiles), button = SeenIn(layer, primary);
@@ -137,15 +137,15 @@ void CombatRing::PlaceRingProfiles() const {
   }
   Vec2 corner(left ? edge - bar.width : edge, button.MaxY() - bar.height);
   if (const Rect stack = SeenIn(layer, FindBlock(layer, ".shortcut-stack")); !stack.IsEmpty()) {
-    // Of the lowest row: above it the ring comes close.
+    // Aligns with the lowest row: the ring comes close to the rows above it.
     const std::vector<Ref<Element>> rows = FindBlock(layer, ".shortcut-stack")->FindAll(".shortcut-row-controls");
     const Rect controls = rows.empty() ? Rect{} : SeenIn(layer, rows.back());
     const float middle =
         controls.IsEmpty() ? stack.MaxY() - std::min(stack.height, ShortcutRowHeight) / 2 : controls.Center().y;
-    // On the ring's side: on the other one is the stick.
+    // On the ring's side, because the stick is on the other one.
     corner = {left ? stack.x - BesideShortcuts - bar.width : std::max(stack.MaxX(), controls.MaxX()) + BesideShortcuts,
               middle - bar.height / 2};
-    // A row of profiles is longer than the gap there, and passes below the thumb's button.
+    // Several chips are wider than that gap, so they go below the action button.
     if (profiles->Count() > 1) corner.y = LaidOut(layer).height - bar.height - ScreenMargin;
   }
   corner = glm::round(glm::max(Vec2(0), glm::min(corner, LaidOut(layer).Size() - bar.Size())));

@@ -13,7 +13,7 @@ class CombatRing {
  public:
   CombatRing(CombatContext& context, const Ref<Element>& block, const Ref<Element>& primary);
 
-  // None while the action button has no slot assigned.
+  // Null while the action button has no slot assigned.
   Ref<Element> PrimaryFace() const { return primaryFace; }
   void PlaceRingProfiles() const;
   void OpenCombatRingWindow(int index);

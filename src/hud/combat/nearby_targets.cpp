@@ -30,7 +30,7 @@ NearbyTargets::NearbyTargets(CombatContext& context, const Ref<Element>& combatB
                              {.name = "hud-nearby-target-" + std::to_string(rank++), .classes = "nearby-target"});
     slot.glyph = ToolkitUI::Ignored(slot.button->Add<ToolkitGlyph>("attack"));
     slot.name = ToolkitUI::Ignored(ToolkitUI::Text(slot.button, "", "nearby-target-name"));
-    // Before the finger leaves it somebody else may have moved up.
+    // Remembers the actor at the press: another one may take this slot before the finger is lifted.
     const auto begins = [&slot] { slot.pressed = slot.id; };
     slot.button->On<PointerDown>(begins, Phase::TrickleDown);
     slot.button->On<Submit>(begins, Phase::TrickleDown);
@@ -82,7 +82,7 @@ void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
 
 int NearbyTargets::Column::Rows() const { return std::max(0, int((bottom - top) / SlotPitch)); }
 
-// The action button and its slots. Their own transforms do not count: a press shrinks them.
+// Visits the action button and its slots. Their own transforms are left out, since a press shrinks them.
 template <class F>
 void NearbyTargets::ForRing(F visit) const {
   for (int i = 0; i < block->Count(); ++i) {
@@ -98,7 +98,7 @@ float NearbyTargets::RingTop() const {
   return top;
 }
 
-// Between the middle of the screen, which belongs to the world, and whatever a thumb needs on the right.
+// Finds a column between the middle of the screen, which is kept free for the world, and the controls on the right.
 NearbyTargets::Column NearbyTargets::BesideThumb(float widest) const {
   const Ref<Element>& layer = c.document.hud;
   const Rect area = LaidOut(layer), stick = SeenIn(layer, c.document.safe->Find("#hud-joystick"));
@@ -153,7 +153,7 @@ void NearbyTargets::Arrange() {
       const Column beside = Constrained(radar.x - Gap - width, width, bottom);
       if (beside.Rows() > column.Rows()) column = beside;
     }
-    // Open timers may fill that too.
+    // Open timers may fill the space beside the radar, too.
     if (column.Rows() == 0) column = BesideThumb(width);
     displayCount = std::min(wanted, column.Rows());
     const float height = SlotPitch * float(displayCount);

@@ -9,7 +9,7 @@ namespace orvessa {
 
 class ToolkitGlyph;
 
-// Up to four actors near the player, as a column of buttons above the thumb. One tap chooses, two act.
+// Up to four actors near the player, as a column of buttons above the thumb. One tap selects, two act.
 class NearbyTargets {
  public:
   NearbyTargets(CombatContext& context, const Ref<Element>& combatBlock, std::function<void()> primaryAction);
@@ -18,7 +18,7 @@ class NearbyTargets {
   void Arrange();
   // The nearest living NPC of the list within arm's reach, or null.
   const WorldEntity* NearestInReach() const;
-  // Whether a finger there may also turn the camera.
+  // Whether a finger on `picked` may also turn the camera.
   bool PassesThrough(const Ref<Element>& picked) const { return displayCount > 0 && root->Contains(picked); }
 
  private:
@@ -26,7 +26,7 @@ class NearbyTargets {
     Ref<Element> button;
     Ref<ToolkitGlyph> glyph;
     Ref<Label> name;
-    int id = 0, pressed = 0;  // who is shown, and who was when the press began
+    int id = 0, pressed = 0;  // actor shown now, and at the start of the press
     std::string sourceName;
     bool named = false;
     int lastTapId = 0;

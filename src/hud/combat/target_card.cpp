@@ -26,7 +26,7 @@ double HealthOf(const WorldEntity& actor) { return actor.dead ? 0 : actor.hp; }
 Color NameColor(int targetMinusPlayer) {
   using enum TargetConColor::Band;
   const TargetConColor::Band band = TargetConColor::For(targetMinusPlayer);
-  // The dark blue could not be read on glass.
+  // The original dark blue is unreadable on the glass of the card.
   return band == MuchWeaker ? TargetConColor::Rgb(116, 159, 221) : TargetConColor::ColorOf(band);
 }
 
@@ -43,7 +43,7 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
       playerTarget(!target.isNpc && !target.door),
       root(ToolkitUI::Box(c.document.hud, "target glass")) {
   root->SetName("hud-target");
-  // Below the menu, which may be open.
+  // The card lies below the menu, which may be open.
   if (const Ref<GlobalMenuBar> menu = c.document.hud->Find<GlobalMenuBar>()) root->MoveTo(menu->Index());
   SetSubject(root, Concat(id));
   ToolkitDecoration::Surface(root, "ornate");
@@ -193,7 +193,7 @@ void TargetCard::ShowHealth(const WorldEntity& target) {
   const bool known = target.maxHp > 0 && (!target.door || target.door->showHp);
   meter->Show(known);
   unavailableHp->Show(!known);
-  // The bar falls when the blow is seen to land.
+  // The bar drops only when the blow is seen to land.
   if (!known || (target.combatVisuals && target.combatVisuals->ImpactPending(c.Now()))) return;
   if (shownHp == HealthOf(target) && shownMaximum == target.maxHp) return;
   shownHp = HealthOf(target);

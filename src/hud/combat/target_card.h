@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// The chosen actor: name, health or clan, and a fold-out with options. One card serves one choice.
+// Card of the chosen actor: name, health or clan, and a fold-out with options. Each choice gets its own card.
 class TargetCard {
  public:
   TargetCard(CombatContext& context, const WorldEntity& target);
@@ -37,7 +37,7 @@ class TargetCard {
   Ref<Element> menu, clear, meter, options, closeRow, autoRow;
 };
 
-// What the editor moves while there is no target.
+// Placeholder that the HUD editor moves while no target is chosen.
 void BuildDemoTarget(const HudContext& c);
 
 }  // namespace orvessa

@@ -31,7 +31,7 @@ struct TargetConColor {
     }
   }
 
-  // The server tells only the difference, and only once.
+  // Computes the target's level: the server sends only the difference, and only once.
   static constexpr int TargetLevel(int playerLevelAtSelection, int playerMinusTarget) {
     return playerLevelAtSelection - playerMinusTarget;
   }

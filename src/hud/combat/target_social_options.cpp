@@ -85,7 +85,7 @@ void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options,
   social.AddWhisper();
   if (c.social.inviteFriend) social.AddFriendship();
   if (c.social.setBlocked) social.AddBlocking();
-  // It comes and goes with the party, and moves none of the others.
+  // Added last: this button comes and goes with the party, and must not move the others.
   if (c.social.challengeDuel) social.AddPartyDuel(fold);
 }
 

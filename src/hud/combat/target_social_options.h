@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// The row of what one can do with another player. Its buttons do nothing once he is no longer the target. A challenge
-// folds the options: the card of the duel comes below them.
+// Adds the row of actions on another player. Its buttons do nothing once that player is no longer the target. A
+// challenge folds the options, since the card of the duel appears below them.
 void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player,
                               ToolkitUI::Press fold);
 

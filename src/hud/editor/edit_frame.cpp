@@ -111,7 +111,7 @@ void EditFrame::Release(const PointerEvent& event) {
   if (event.pointer != pointer) return;
   pointer = -1;
   RemoveClass("dragging");
-  // The bar tells of the selected block, and whether anything has left its place.
+  // The editor's bar shows the selected block, and whether anything has been moved.
   edit.c.ui.toolkitDirty = true;
 }
 
@@ -134,7 +134,7 @@ void EditFrame::Place() {
   Set(style::Left, bounds.x - Rim).Set(style::Top, bounds.y - Rim);
   Set(style::Width, bounds.width + 2 * Rim).Set(style::Height, bounds.height + 2 * Rim);
   ToggleClass("hud-edit-small", bounds.width < SmallBelow || bounds.height < SmallBelow);
-  // At the screen's edge the tools stand within, or they could not be reached.
+  // At the screen's upper edge the tools go inside the frame, where they can be reached.
   ToggleClass("hud-edit-at-top", bounds.y < TitleHeight);
   tools->Show(bounds.width + 2 * Rim >= ToolsFrom);
 }

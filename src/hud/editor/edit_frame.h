@@ -4,14 +4,14 @@
 
 namespace orvessa {
 
-// The frame round one block in the editor: it is dragged to move the block, and has handles that size it. That of a
-// container lets presses through to the frames within, and is held by its title.
+// Frame around one block in the editor: dragging it moves the block, and its handles resize the block. The frame of a
+// container lets presses through to the frames inside, and is dragged by its title.
 class EditFrame final : public Element {
  public:
-  // `moved` is told after every change of the block.
+  // `moved` is called after every change of the block.
   EditFrame(HudEdit& edit, HudLayout::Movable block, bool container, std::function<void()> moved);
 
-  // Round its block, as that was last laid out.
+  // Places the frame around its block, as that was last laid out.
   void Place();
 
  private:

@@ -14,7 +14,7 @@ float Snap(float value, float step) { return RoundEven(value / step) * step; }
 
 int Percents(float factor) { return RoundTo<int>(factor * 100); }
 
-// So that `anchor` stays where it is.
+// Scales the block so that `anchor` stays where it is.
 HudPlacement Zoomed(HudPlacement place, float scale, Vec2 anchor, const BlockShape& shape) {
   const float before = place.scale;
   place.SetScale(Snap(scale, ScaleStep));

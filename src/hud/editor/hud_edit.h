@@ -9,20 +9,20 @@ namespace orvessa {
 
 enum class HudGrip { Move, Zoom, StretchX, StretchY };
 
-// A block as it is seen, in the units of the edit layer.
+// A block's boxes as displayed, in the units of the edit layer.
 struct BlockShape {
-  Rect bounds;  // with the children that reach out of it
+  Rect bounds;  // including children that extend beyond the block
   Rect own;
-  float zoom = 1;  // of its parent
+  float zoom = 1;  // scale of the block's parent
 };
 
-// A grip in the player's hand.
+// A grip that the player holds.
 struct HudGrab {
-  // What the placement becomes when the hand has gone that way.
+  // Returns the placement after the hand has moved by `way`.
   HudPlacement After(Vec2 way, float grid) const;
 
   HudGrip grip = HudGrip::Move;
-  Vec2 sign{1, 1};  // the side on which it sits
+  Vec2 sign{1, 1};  // side of the block that the grip is on
   HudPlacement origin{};
   BlockShape shape{};
 };
@@ -31,7 +31,7 @@ struct HudGrab {
 std::string HudSizeText(const HudPlacement& place);
 std::string HudTransparencyText(float transparency);
 
-// One sitting in the editor, and all that can be done in it. Frames and panels are views of this. The HUD follows every
+// One session of the HUD editor, with all of its operations. Frames and panels are views of it. The HUD follows every
 // change at once; nothing is stored before it is saved.
 class HudEdit {
  public:
@@ -43,7 +43,7 @@ class HudEdit {
   void OpenHudEditor();
   void CloseHudEditor();
   void SaveHudEdit();
-  // Out of a panel, and out of the editor while there is nothing to save.
+  // Closes the open panel; without one, closes the editor if there is nothing to save.
   void GoBack();
 
   void SetHudDraft(const std::string& key, const HudPlacement& place);
@@ -52,22 +52,22 @@ class HudEdit {
   void ResizeSelected(HudGrip kind, float step);
   void SetSelectedOpacity(float transparency);
   void ResetAll();
-  // By its name; the empty one is the skin's own arrangement.
+  // Puts the profile of that name into the draft; an empty name means the skin's own arrangement.
   void ShowProfile(const std::string& name);
 
-  // Empty for a block that is not seen.
+  // Returns an empty shape for a block that is not displayed.
   BlockShape ShapeOf(const HudLayout::Movable& block) const;
 
   const HudContext& c;
   HudArrangement& arrangement;
 
   Panel panel = Panel::None;
-  std::string profile;  // that the draft came from
-  std::string name;     // offered for saving
+  std::string profile;  // profile that the draft came from
+  std::string name;     // name offered for saving
   SteadyRows<HudArrangementStore::Profile, &HudArrangementStore::Profile::name> profileRows;
   bool forAll = true;
   std::string notice, selected;
-  Vec2 barOffset{0, 0};  // stays from one sitting to the next
+  Vec2 barOffset{0, 0};  // kept from one session to the next
 };
 
 }  // namespace orvessa

@@ -24,7 +24,7 @@ void HudEditor::RebuildHudEditLayer() {
     if (press.target == layer && !std::exchange(edit.selected, {}).empty()) edit.c.ui.toolkitDirty = true;
   });
   CloseOnBack(c.document.toolkit, layer, [this] { edit.GoBack(); });
-  // Timers run after the layout, so a restart has the frames follow in the same frame.
+  // Timers run after the layout, so a restarted timer moves the frames within the same frame.
   Timer placing = layer->Every(PlaceSeconds, [this] {
     for (const Ref<EditFrame>& frame : layer->FindAll<EditFrame>()) frame->Place();
   });

@@ -9,9 +9,9 @@ class HudEditor {
  public:
   HudEditor(const HudContext& context, HudArrangement& arrangement) : edit(context, arrangement) {}
 
-  // Once a frame: it does not outlast the stay in the world.
+  // Once a frame. Closes the editor when the player leaves the world.
   void Observe();
-  // In every rebuild, after the HUD.
+  // Call in every rebuild, after the HUD.
   void RebuildHudEditLayer();
 
   HudEdit edit;

@@ -12,7 +12,7 @@ namespace {
 constexpr int SoulShot = 6645, SpiritShot = 6646, BlessedSpiritShot = 6647, SoulGroup = 2, SpiritGroup = 3;
 constexpr double CheckSeconds = 1, RepeatSeconds = 10;
 
-// Into memory that is used again.
+// Writes into `key`, to reuse its memory.
 const std::string& BeastShotsKey(std::string& key, int character) {
   key = "mobile.beastshots.";
   Append(key, character);
@@ -39,7 +39,7 @@ void BeastShots::SyncBeastShots(const MainPetInfo& pet) {
   Want({BlessedSpiritShot, SpiritShot}, nextSpiritRequest);
 }
 
-// Asks for the first of these kinds that is in the bag, unless one of them is in use already.
+// Requests the first of these kinds that is in the bag, unless one of them is in use already.
 void BeastShots::Want(std::initializer_list<int> kinds, double& notBefore) {
   const InventorySkillsState& bag = c.Stores().inventorySkills;
   if (c.Now() < notBefore || std::ranges::any_of(kinds, [&](int id) { return bag.IsShotAutomatic(id); })) return;

@@ -10,10 +10,10 @@ class BeastShots final : public MainTasks {
   explicit BeastShots(const HudContext& context) : c(context) {}
   ~BeastShots() { StopTasks(); }
 
-  // For this character; on until he says otherwise.
+  // The setting of this character; on until the player changes it.
   bool BeastShotsAuto() const;
   void SetBeastShotsAuto(bool on);
-  // Often, while there is a companion.
+  // Call often while there is a companion.
   void SyncBeastShots(const MainPetInfo& pet);
 
  private:
@@ -23,7 +23,7 @@ class BeastShots final : public MainTasks {
 
   const HudContext& c;
   double nextCheck = 0, nextSoulRequest = 0, nextSpiritRequest = 0;
-  mutable std::string key;  // of the preference
+  mutable std::string key;  // name of the preference
 };
 
 }  // namespace orvessa

@@ -108,7 +108,7 @@ void EffectIcon::Press(const PointerDown& press) {
                            .icon = [this](Ref<Element> box) { AddPicture(box); }});
 }
 
-// The card may outlast its icon by a moment, so what it does holds the icon by a Ref or not at all.
+// The card may outlive its icon by a moment, so its callbacks hold the icon by a Ref or not at all.
 void EffectIcon::BuildFooter(ToolkitUI::Parent box) {
   footer = box;
   const Ref<Label> time = ToolkitUI::Text(box, EffectTime(Remaining()), "effect-time");

@@ -6,16 +6,16 @@
 namespace orvessa {
 
 struct EffectIconOptions {
-  std::string className;  // also the beginning of its name
+  std::string className;  // also the prefix of the icon's name
   bool dispel = false;    // a buff's card offers to cancel it
   std::string owner{};    // the first line of its card
 };
 
-// One effect: its picture, the seconds of its last minute, and at a press a card that tells all about it.
+// Icon of one effect: its picture, the seconds of its last minute, and when pressed a card with all details.
 class EffectIcon final : public ui::Button {
  public:
-  // Buffs first, then debuffs and conditions. The icon of an effect that goes on stays, with its card and the finger on
-  // it, whatever comes and goes beside it.
+  // Shows buffs first, then debuffs and conditions. The icon of a continuing effect is kept, with its card and the
+  // finger on it, while others come and go.
   static void ShowAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
                       const EffectIconOptions& options);
   static std::string EffectTime(int remainingSeconds);
@@ -37,7 +37,7 @@ class EffectIcon final : public ui::Button {
   const EffectIconOptions options;
   const std::string status;
   Ref<Label> countdown;
-  Ref<Element> footer;  // of the card that it has opened
+  Ref<Element> footer;  // footer of the card that this icon has opened
   int pointer = -1;
   Vec2 pressedAt{};
 };

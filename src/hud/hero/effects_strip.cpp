@@ -12,7 +12,7 @@ std::int64_t PlayerEffectsRevision(const WorldStores& stores) {
   return stores.playerEffects.Revision() + stores.playerConditions.Revision();  // both only grow
 }
 
-// Gives the revision that it shows.
+// Returns the revision that the strip now shows.
 std::int64_t Fill(const HudContext& c, ToolkitUI::Parent strip) {
   const WorldStores& stores = c.Stores();
   const std::int64_t revision = PlayerEffectsRevision(stores);

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// The effects and penalties of the own character, in one row of his card. It is hidden while there are none.
+// Adds the player's own effects and penalties to the hero's card, in one row. The row is hidden while there are none.
 void BuildPlayerEffects(const HudContext& c, ToolkitUI::Parent hero);
 
 }  // namespace orvessa

@@ -8,12 +8,13 @@ namespace orvessa {
 class ExpRing;
 class HudTargeting;
 
-// The own character: level with the ring of experience, name and meters. It follows the world in place.
+// Card of the player's own character: level with the ring of experience, name and meters. Follows the world without
+// being rebuilt.
 class HeroCard {
  public:
   HeroCard(const HudContext& context, HudTargeting& targeting) : c(context), targeting(targeting) {}
 
-  // Gives the card, for the effects and the pet.
+  // Returns the card, so that the effects and the pet can be added to it.
   Ref<Element> Build(ToolkitUI::Parent layer);
 
  private:

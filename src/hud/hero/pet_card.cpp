@@ -54,7 +54,7 @@ void PetCard::BuildPetHud(ToolkitUI::Parent hero) {
   mp = LiveMeter(life, "mp");
   fed = LiveMeter(growth, "hud-pet-fed");
   experience = LiveMeter(growth, "hud-pet-exp");
-  // These two are too thin for their words.
+  // These two bars are too thin for text, so their values are shown in a tooltip.
   for (const Ref<Element>& bar : {fed.Bar(), experience.Bar()})
     c.Toolkit().Tip(bar, [this, bar] { return TooltipText{OwnSummonName(), bar->Find<Label>("#value")->Text()}; });
   controls = ToolkitUI::Box(body, "row hud-pet-controls");
@@ -86,7 +86,7 @@ void PetCard::RefreshPetHud() {
     RebuildPetHudControls(*pet);
     revisionShown = -1;
   }
-  // The catalog may name it later.
+  // The catalog may deliver the companion's name later.
   const auto names = MobileDisplayOverlay::Current();
   const int namesNow = names ? names->Revision() : 0;
   const bool renamed = std::exchange(namesShown, namesNow) != namesNow;

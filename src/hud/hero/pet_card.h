@@ -12,7 +12,8 @@ class ActionButtons;
 class BasicActions;
 class HudTargeting;
 
-// The own pet or summon, in the hero's card: how it is, and what it can be told. Hidden without one, and on horseback.
+// Card of the player's own pet or summon, in the hero's card: its condition and its commands. Hidden without one, and
+// on horseback.
 class PetCard {
  public:
   static constexpr StoredFlag PetCardCollapsed{"mobile.hud.petcard.collapsed", false};
@@ -22,7 +23,7 @@ class PetCard {
 
   void BuildPetHud(ToolkitUI::Parent hero);
   std::string OwnSummonName() const;
-  // 0 without a companion.
+  // Returns 0 without a companion.
   int OwnSummonTemplate() const { return Pet() ? Pet()->templateId : 0; }
 
   BeastShots shots;

@@ -22,7 +22,7 @@ void HudJoystick::Build() {
   knob = host->Find("#knob");
 }
 
-// On a phone it would lie on the line that is being written.
+// On a phone the stick would cover the line that is being written.
 bool HudJoystick::HudJoystickHidden() const {
   return !c.client.InWorld() || c.client.reconnecting || c.ui.open.CoversWorld() || c.ui.closeGamePrompt ||
          c.document.hud->HasClass("hud-chat-writing") || c.hud.HudPlace("joystick").hidden;

@@ -10,13 +10,14 @@ namespace orvessa {
 
 enum class TargetMarker { None, Selected, Attacking };
 
-// What every name over a head shows, however it is drawn.
+// Contents of the plate over an actor's head, however it is drawn.
 struct NameplateFace {
   static constexpr float NameWidth = 186, TitleWidth = 220, FillSteps = 200;
 
-  // Of a colour as the server packs it. Plain white is the interface's linen, and the lamp for the target's name.
+  // Converts a colour as packed by the server. Plain white becomes the interface's linen colour, or its lamp colour if
+  // `lit` (the target's name).
   static Color ColorOf(std::uint32_t packed, bool lit);
-  // What sets a text of that colour off from the world.
+  // Returns the outline that sets a text of that colour off from the world.
   static Color OutlineOf(const Color& color);
 
   bool operator==(const NameplateFace&) const = default;

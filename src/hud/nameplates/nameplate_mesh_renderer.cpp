@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-// In units, downwards from the anchor. The sheet gives the plates that are made of elements the same places.
+// Places in units, downwards from the anchor. The style sheet has the same ones for plates made of elements.
 constexpr float NameMiddle = -16, LineHeight = 16, TitleHeight = 14, NameSize = 12, TitleSize = 10;
 constexpr float MarkerSize = 11, MarkerGap = 2;
 constexpr Rect ProgressBar{-45, -6, 90, 5};

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// All plain names as the content of one element, so that a crowd costs no layout and no styles. A face is turned into
-// triangles when it changes; a frame only copies them to their places, and nothing at all while none has moved.
+// Draws all plain names as the content of one element, so that a crowd costs no layout and no styles. A face is turned
+// into triangles when it changes; a frame only copies them to their places, or does nothing if no name has moved.
 class NameplateMeshRenderer final : public Element {
  public:
   static constexpr StoredFlag Enabled{"mobile.ui.platesmesh", true};
@@ -30,16 +30,16 @@ class NameplateMeshRenderer final : public Element {
     int id = 0, drawnIn = 0;
     NameplateFace face;
     Vec2 anchor{};
-    DrawList triangles;  // about the anchor
+    DrawList triangles;  // relative to the anchor
     bool stale = true;
   };
 
   void PaintContent(PaintContext& context) override;
   void PaintFace(Painter& painter, const NameplateFace& face) const;
-  // Gives its width.
+  // Returns the width of the line.
   float PaintLine(Painter& painter, std::string_view text, float size, float widest, float middle, Color color) const;
 
-  std::vector<Plate> plates;  // those beyond `count` only keep their memory
+  std::vector<Plate> plates;  // entries beyond `count` only keep their memory
   int count = 0, frame = 0;
   std::uint32_t fontRevision = 0;
   float paintedScale = 0;

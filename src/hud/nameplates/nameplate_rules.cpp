@@ -7,13 +7,13 @@ namespace {
 
 using engine::Vec3;
 
-// As shares of the height.
+// Shares of the body's height.
 constexpr float BodyRadius = 0.11f, HeadRadius = 0.07f, NeckHeight = 0.8f;
 constexpr float ShortestLine = 0.01f, NearestBody = 0.05f;  // metres
 
 float Clamp01(float value) { return std::clamp(value, 0.f, 1.f); }
 
-// How far along each of two segments they are closest. Neither may be a point.
+// Returns the shares along two segments at which these are closest to each other. Neither may be a point.
 std::pair<float, float> ClosestOnSegments(Vec3 p, Vec3 d1, Vec3 q, Vec3 d2) {
   const Vec3 w = p - q;
   const float a = glm::dot(d1, d1), e = glm::dot(d2, d2), b = glm::dot(d1, d2);
@@ -38,7 +38,7 @@ bool NameplateBehindActor(std::span<const NameplateOccluder> bodies, Vec3 eye, V
   const float length = glm::length(line);
   if (length < ShortestLine) return false;
   return std::ranges::any_of(bodies, [&](const NameplateOccluder& body) {
-    // Seen from above, nearly all stand well beside the line.
+    // Quick test seen from above: nearly all bodies stand well beside the line.
     const float aside = line.x * (body.foot.z - eye.z) - line.z * (body.foot.x - eye.x);
     if (std::abs(aside) > BodyRadius * body.height * length || body.id == ownerId || Encloses(body, eye)) return false;
     const Vec3 up(0, body.height, 0);

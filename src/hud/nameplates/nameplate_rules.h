@@ -9,7 +9,7 @@ namespace orvessa {
 
 enum class NameplatePriority { Own, Target, Party, Speaking, Other };
 
-// Sorted, the first deserve a name most.
+// An actor that may get a nameplate. Sorting puts the most important ones first.
 struct NameplateCandidate {
   NameplatePriority priority;
   float distance;  // squared, from the player
@@ -24,7 +24,7 @@ struct NameplateOccluder {
   float height;
 };
 
-// Whether the body of another actor stands between the eye and a name. One that the eye is inside of does not.
+// Whether the body of another actor stands between the eye and a name. A body that the eye is inside of does not count.
 bool NameplateBehindActor(std::span<const NameplateOccluder> bodies, engine::Vec3 eye, engine::Vec3 anchor,
                           int ownerId);
 

@@ -53,7 +53,7 @@ void ShowPicture(const Ref<ui::Image>& image, const Ref<Texture>& texture) {
   image->Show(bool(texture));
 }
 
-// It points from a bubble or a sign to the head, in their colours.
+// Adds the tip that points from a speech bubble or store sign to the head, in the same colours.
 void AddTail(const Ref<Element>& bubble) {
   const Ref<Element> tail = Part(bubble, "nameplate-tail");
   tail->SetPainter([bubble, tail](Painter& painter) {

@@ -11,29 +11,29 @@
 
 namespace orvessa {
 
-// Small pictures before a name; either may be none.
+// Small pictures before a name; either may be null.
 struct NameplateCrests {
   bool Any() const { return ally || clan; }
 
   Ref<Texture> ally, clan;
 };
 
-// A plate made of elements, for one that has more than a face or can be tapped. Each function writes only what has
-// changed.
+// A nameplate made of elements, for an actor that has more than a face or can be tapped. Each function writes only what
+// has changed.
 class NameplateView : public Element {
  public:
-  // `tapped` hears of taps on the store's sign, and on the name while it is tappable.
+  // `tapped` is called for taps on the store's sign, and on the name while it is tappable.
   explicit NameplateView(std::function<void(int id, bool onSign)> tapped);
 
   void Bind(int actorId, bool tappable);
-  // In the units of its parent.
+  // `anchor` is in the units of the parent.
   void Place(Vec2 anchor);
   void SetFace(const NameplateFace& face);
   void SetCrests(const NameplateCrests& crests);
   void SetVoice(bool audible) { microphone->Show(audible); }
   void SetSpeech(const std::string* line);
   void SetStoreSign(const WorldEntity& actor);
-  // What is said, and the store's sign, are not shown under a card.
+  // Hides the speech bubble and the store's sign where they would lie under a card.
   void GiveWayTo(std::span<const Rect> cards);
 
  private:

@@ -206,7 +206,7 @@ void Nameplates::CollectCards() {
   }
 }
 
-// One reads through a card, and would take a name under it for one of its own words.
+// Cards are translucent: a name under one would be read as part of its text.
 bool Nameplates::UnderCard(const NameplateFace& face, Vec2 point) const {
   const auto letters = std::ranges::count_if(face.name, [](char byte) { return (byte & 0xC0) != 0x80; });
   const float width = std::min(LetterWidth * float(letters), NameplateFace::NameWidth);
@@ -276,7 +276,7 @@ void Nameplates::RefreshTexts(Plate& plate, const WorldEntity& actor) {
   plate.crests = wearsCrests ? hooks.crests(actor) : NameplateCrests{};
 }
 
-// In the mesh when the face is all there is.
+// Draws the plate in the mesh if it has nothing but a face.
 void Nameplates::Draw(Plate& plate, const WorldEntity& actor, Vec2 point) {
   const std::string* line = c.Stores().overheadChat.TryGet(plate.id, now);
   const bool audible = VoiceAudible(plate.id);
@@ -302,7 +302,8 @@ void Nameplates::Draw(Plate& plate, const WorldEntity& actor, Vec2 point) {
   view.GiveWayTo(cards);
 }
 
-// The target, then those that were never looked at, then all in turn. One whose look is undecided waits for its turn.
+// Picks the next plate for a line-of-sight check: the target, then plates never checked, then all in turn. A plate with
+// an unfinished check waits for its turn.
 Nameplates::Plate* Nameplates::NextToLookAt() {
   const auto due = [this](const Plate& plate) { return plate.inFrustum && plate.nextSight <= now; };
   const auto urgent = [&](const Plate& plate) { return due(plate) && !plate.sight.started; };
@@ -317,7 +318,7 @@ Nameplates::Plate* Nameplates::NextToLookAt() {
   return nullptr;
 }
 
-// One look in a frame at most, and the dearer it was, the longer the pause.
+// At most one line-of-sight check per frame; the more time it took, the longer the pause.
 void Nameplates::UpdateNameplateVisibility() {
   Plate* plate = now < nextSight ? nullptr : NextToLookAt();
   GamePerformance::Counter("UI.NameplateSightQueries", plate ? 1 : 0);

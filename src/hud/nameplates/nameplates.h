@@ -14,10 +14,10 @@ namespace orvessa {
 
 class AvatarCameraFocus;
 
-// What names ask of other features. Each is passed over while it is unset.
+// What nameplates need from other features. A function that is unset is skipped.
 struct NameplateHooks {
   std::function<bool(int id)> voiceAudible;
-  std::function<NameplateCrests(const WorldEntity& player)> crests;  // none while it is being fetched
+  std::function<NameplateCrests(const WorldEntity& player)> crests;  // empty while the crests are being fetched
   std::function<bool(Vec3 from, Vec3 to, int id)> closedDoorBlocks;
   std::function<bool()> spectating;
 };
@@ -32,9 +32,9 @@ class Nameplates {
 
   // Once a frame, after the camera has moved.
   void UpdateNameplates(bool inWorld);
-  // What is seen over an actor's head; null for nothing.
+  // Returns what is shown over an actor's head; null for nothing.
   const NameplateFace* ShownFace(int id) const;
-  // Whether a finger there may also turn the camera.
+  // Whether a finger on `picked` may also turn the camera.
   bool PassesThrough(const Ref<Element>& picked) const { return layer && (*layer)->Contains(picked); }
   // One line for a developer's report.
   std::string NameplateMeshStats() const;
@@ -45,11 +45,11 @@ class Nameplates {
   struct Plate {
     int id;
     Ref<SceneObject> avatar;
-    Ref<NameplateView> view{};  // only once it has needed one
+    Ref<NameplateView> view{};  // null until the plate first needs one
     NameplateFace face{};
     NameplateCrests crests{};
-    std::optional<std::int64_t> lookedUpAt{};  // for a name that is not the actor's own
-    Ref<AvatarCameraFocus> focus{};            // none for an NPC without a model
+    std::optional<std::int64_t> lookedUpAt{};  // key of the last lookup, for a name that is not the actor's own
+    Ref<AvatarCameraFocus> focus{};            // null for an NPC without a model
     float clearance = 0, postureDrop = 0;
     Vec3 anchor{};
     WorldLineOfSightQuery sight{};
@@ -84,7 +84,7 @@ class Nameplates {
   void Tapped(int id, bool onSign);
 
   const CombatContext& c;
-  std::shared_ptr<const void> stay;  // in the world, for which the plates were made
+  std::shared_ptr<const void> stay;  // identifies the stay in the world that the plates were made for
   int language = 0;
   std::optional<HudElement> layer;
   Ref<NameplateMeshRenderer> mesh;
@@ -92,11 +92,11 @@ class Nameplates {
   bool turned = false;  // the press on a plate has turned the camera, and is no tap
   DisplayLookupWatch lookups;
   std::vector<Plate> plates;
-  std::vector<Ref<NameplateView>> pool;  // hidden, in the layer
+  std::vector<Ref<NameplateView>> pool;  // unused views, hidden in the layer
   std::vector<NameplateCandidate> candidates;
   std::vector<NameplateOccluder> occluders;
   std::vector<Ref<Element>> glass;
-  std::vector<Rect> cards;  // of the HUD, in the panel
+  std::vector<Rect> cards;  // boxes of the HUD's cards in the panel
   std::unordered_map<int, SightMemory> sightMemory;
   std::size_t sightCursor = 0;
   double nextSight = 0, nextCards = 0, now = 0, elapsed = 0;

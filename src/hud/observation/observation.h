@@ -16,7 +16,7 @@ struct Observation {
     spectator.UpdateSpectator(now);
   }
 
-  // From whoever speaks with the server about it. Unset, nobody ever watches.
+  // Returns the state reported by the server. While unset, nothing is ever observed.
   std::function<const ObservationStatus&()> status;
   ObservationBar bar;
   SpectatorView spectator;

@@ -21,7 +21,7 @@ Ref<Label> Line(ToolkitUI::Parent parent, std::string_view classes) {
   return ToolkitUI::Ignored(ToolkitUI::Text(parent, {}, classes));
 }
 
-// Gives its fill.
+// Returns the fill of the meter.
 Ref<Element> ObservationMeter(ToolkitUI::Parent card, std::string_view kind) {
   return Part(Part(card, Concat("cw-meter ", kind)), "cw-meter-fill");
 }
@@ -56,7 +56,7 @@ void ObservationBar::UpdateObservationBar(const Status* status) {
   if (std::exchange(shownFighters, status->fighterRevision) != status->fighterRevision) WriteFighters(*status);
 }
 
-// Whose card grows with its options.
+// The target's card above grows with its options.
 void ObservationBar::PlaceUnderTarget() {
   const float top = SeenIn((*bar)->Parent(), c.document.hud->Find("#hud-target")).MaxY() + Gap;
   if (std::exchange(shownTop, top) != top) (*bar)->Set(style::Top, top);

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Says what the player watches or fights in, how the fighters fare, and lets him leave.
+// Bar that says what the player watches or fights in, shows how the fighters fare, and lets the player leave.
 class ObservationBar {
  public:
   explicit ObservationBar(const HudContext& context) : c(context) {}
@@ -16,7 +16,8 @@ class ObservationBar {
   // Once a frame. Null: there is nothing to show.
   void UpdateObservationBar(const ObservationStatus* status);
 
-  // Asks the server to bring him back; forgets the observation after it has not. Unset, the buttons do nothing.
+  // The first asks the server to end the observation; the second drops the observation after that has failed. While
+  // unset, the buttons do nothing.
   std::function<void()> leaveObservation, dismissObservation;
 
  private:

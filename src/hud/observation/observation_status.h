@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// What the HUD shows of watching from a tower or in an arena, and of fighting in one.
+// State of watching from a tower or in an arena, and of fighting in one, as the HUD shows it.
 struct ObservationStatus {
   enum class Kind { None, Tower, Olympiad };
   enum class Exit { NotAsked, Pending, Failed };

@@ -31,7 +31,7 @@ void SpectatorView::UpdateSpectator(const ObservationStatus* status) {
 bool SpectatorView::IsCameraInHead() const {
   const SceneObject* avatar = m.Player() ? m.actors.Avatar(m.Player()->objectId) : nullptr;
   const AvatarCameraFocus* focus = avatar ? avatar->Find<AvatarCameraFocus>() : nullptr;
-  // It has to go a little farther than it came, so that nothing flickers.
+  // The camera has to leave by a little more than it entered, to prevent flickering.
   return focus && glm::distance(focus->Position(), m.camera.View().Owner().Position()) <
                       (hidden.empty() ? HeadRadius : 1.15f * HeadRadius);
 }

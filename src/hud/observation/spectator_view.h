@@ -11,13 +11,13 @@ class Renderer;
 
 namespace orvessa {
 
-// While the player watches, his body is hidden and the stick moves the camera. It is also hidden while a wall presses
-// the camera into his head, which is hollow.
+// While the player watches, his body is hidden and the stick moves the camera. The body is also hidden while a wall
+// presses the camera into its head, which is hollow.
 class SpectatorView {
  public:
   static constexpr float FarthestCamera = 60, LeastPitch = 12;
   static constexpr float HeadRadius = 0.16f;             // with hood or hat
-  static constexpr double SpectatorRehideSeconds = 0.5;  // for what he has put on meanwhile
+  static constexpr double SpectatorRehideSeconds = 0.5;  // interval for hiding equipment that was put on meanwhile
 
   explicit SpectatorView(Movement& movement) : m(movement) {}
 
@@ -33,7 +33,7 @@ class SpectatorView {
   void ShowSpectatorBody();
 
   Movement& m;
-  std::optional<std::int64_t> revision;  // that was applied; none while he does not watch
+  std::optional<std::int64_t> revision;  // last one applied; nullopt while the player does not watch
   double rehideAt = 0;
   std::vector<Ref<Renderer>> hidden;
 };

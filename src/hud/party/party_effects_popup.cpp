@@ -59,7 +59,7 @@ void PartyEffectsPopup::Refresh() {
   Place();
 }
 
-// To the right of the cell; where there is no room, to its left.
+// Places the popup to the right of the cell, or to its left if there is no room.
 void PartyEffectsPopup::Place() const {
   constexpr float Gap = 4;
   const Rect cell = SeenIn(c.document.hud, anchor), own = LaidOut(popup), area = LaidOut(c.document.hud);

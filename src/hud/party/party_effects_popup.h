@@ -4,15 +4,15 @@
 
 namespace orvessa {
 
-// The effects of one member of the party, beside his cell.
+// Popup with the effects of one party member, beside the member's cell.
 class PartyEffectsPopup {
  public:
   explicit PartyEffectsPopup(const HudContext& context) : c(context) {}
 
-  // 0 while it is closed.
+  // Returns 0 while the popup is closed.
   int OpenId() const { return memberId; }
   void Open(int id, const Ref<Element>& cell);
-  // It outlives the cells, and the layer: it comes back beside the one that its member has now.
+  // Moves the popup to the member's new cell: it outlives the cells and the layer.
   void KeepAt(const Ref<Element>& cell);
   void Close();
 

@@ -13,7 +13,7 @@ struct PartyGeometry {
         cell(RoundEven((compact ? 100 : 118) * place.width), RoundEven((compact ? 30 : 32) * place.height)) {}
 
   static int Columns(int members, int rows) { return (members + rows - 1) / rows; }
-  // Both at least 1.
+  // Both arguments must be at least 1.
   Vec2 BlockSize(int members, int rowsLimit) const {
     const int rows = std::min(rowsLimit, members);
     return 2 * padding + (cell + 2 * CellMargin) * Vec2(Columns(members, rows), rows);

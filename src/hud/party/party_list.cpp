@@ -43,7 +43,7 @@ PartyList::Row& PartyList::Create(int id) {
   row.hp = LiveMeter(button, "hp");
   row.mp = LiveMeter(button, "mp");
 
-  // The member under the badge is not chosen by it.
+  // A press on the badge does not select the member below it.
   row.badge->On<PointerDown>([this, id, button](PointerDown& press) {
     press.Stop();
     if (press.button == 0) popup.OpenId() == id ? popup.Close() : popup.Open(id, button);

@@ -4,7 +4,8 @@
 
 namespace orvessa {
 
-// A word across the screen for the first seconds after the own character has fallen. He who enters dead gets none.
+// Text across the screen for the first seconds after the player's own character has fallen. Not shown to a player who
+// enters the world dead.
 class DeathBanner {
  public:
   explicit DeathBanner(const HudContext& context) : c(context) {}

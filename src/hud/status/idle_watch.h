@@ -9,10 +9,10 @@ class IdleWatch {
  public:
   explicit IdleWatch(const HudContext& context) : c(context) {}
 
-  // Once a frame. The largest number where there is no cap.
+  // Call once a frame. Returns the largest number when there is no cap.
   int IdleFrameRateCap();
 
-  // While this says so there is none. May be empty.
+  // There is no cap while this returns true. May be empty.
   std::function<bool()> exempt;
 
  private:

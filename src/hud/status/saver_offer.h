@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// Offers the battery saver when the battery runs low. To let the offer run out is to refuse it, which is remembered.
+// Offers the battery saver when the battery runs low. An offer that runs out counts as refused, which is remembered.
 class SaverOffer {
  public:
   explicit SaverOffer(const HudContext& context);

@@ -16,8 +16,8 @@ Ref<Element> AddGroup(ToolkitUI::Parent layer, std::string_view name, std::strin
   return group;
 }
 
-// The widest part of a row without a word or a button, from edge to edge of the safe area. Empty when no window's
-// header reaches into it.
+// Returns the widest part of a window's header that holds neither text nor a button, from edge to edge of the safe
+// area. Empty when no window's header reaches into the top `rowHeight` units.
 Rect FreeInHeader(const InterfaceDocument& document, float rowHeight) {
   Ref<Element> header;
   for (const Ref<Element>& layer : {document.screen, document.modal}) {
@@ -75,7 +75,7 @@ void ScreenMessages::Update() {
   if (!announcements.Lines().empty()) bottom->Set(style::Bottom, ScreenAnnouncementBottom());
 }
 
-// Where there is no room above a window, they stand between the words and buttons of its header, or beside it.
+// If there is no room above a window, puts the messages between the texts and buttons of its header, or beside it.
 void ScreenMessages::KeepOffHeaders() {
   constexpr float Above = 36, Inset = 8, Narrowest = 160;
   const Rect free = c.ui.open.CoversWorld() ? FreeInHeader(c.document, Above) : Rect{};
@@ -114,7 +114,7 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
     shown.labels[i]->Set(style::Opacity, float(Clamp((list.Lines()[i].until - c.Now()) / FadeSeconds, 0, 1)));
 }
 
-// Under a window they stay where they were.
+// Returns the distance of the announcements from the bottom, which stays the same while a window hides the HUD.
 float ScreenMessages::ScreenAnnouncementBottom() {
   constexpr float Gap = 6, ShareWithoutBlocks = 0.28f;
   const float height = LaidOut(c.document.safe).height;

@@ -7,15 +7,15 @@
 
 namespace orvessa {
 
-// The words that stand over the world for some seconds and fade: announcements above the shortcuts, messages at the top
-// and in the middle. They lie above the windows, and are not built with the HUD.
+// Texts that stand over the world for some seconds and fade: announcements above the shortcuts, messages at the top and
+// in the middle. They lie above the windows, and are not built with the HUD.
 class ScreenMessages {
  public:
   explicit ScreenMessages(const HudContext& context);
 
   // Once a frame.
   void Update();
-  // A word of the client itself, in the middle.
+  // Shows a message of the client itself, in the middle.
   void ShowHint(std::string text);
 
  private:

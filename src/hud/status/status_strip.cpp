@@ -25,8 +25,8 @@ Ref<Element> StatusGroup(ToolkitUI::Parent strip, std::string_view name) {
   return group;
 }
 
-// These figures change while all else stands still. So that no later frame has to draw a sign into the fonts' atlas, or
-// to make room for a longer figure, the first one paints all that they can show, unseen.
+// A figure that changes while everything else stands still. Its first frame paints all characters that it can show,
+// invisibly, so that no later frame has to add a glyph to the fonts' atlas or make room for a longer text.
 class Figure final : public Label {
  public:
   Figure() : Label(Dash) {}

@@ -14,7 +14,7 @@ struct Signal {
   bool operator==(const Signal&) const = default;
 };
 
-// Negative: not measured yet.
+// A negative round trip means that it was not measured yet.
 Signal SignalOf(int roundTripMilliseconds, bool unstable);
 Quality FpsQuality(int fps, int targetFrameRate);
 Quality BatteryQuality(int percent);
@@ -25,7 +25,7 @@ std::string BatteryHintText(BatteryForecast& forecast, double now);
 struct HeatTip {
   std::string title, text, advice;
 };
-// What the heat has made the client lower, as it is now.
+// Describes what the client has lowered because of the heat, as of now.
 HeatTip HeatTipText();
 
 }  // namespace orvessa

@@ -8,28 +8,28 @@
 
 namespace orvessa {
 
-// A card of the status strip that closes by itself, while a line under it runs out. It outlives its elements: after a
-// rebuild it goes on where it was.
+// A card of the status strip that closes by itself while a line under it runs out. It outlives its elements: after a
+// rebuild it continues where it was.
 class TimedCard {
  public:
   TimedCard(const Clock& clock, std::string name, double seconds)
       : clock(clock), name(std::move(name)), seconds(seconds) {}
 
-  // Hidden and empty. Resume comes when its owner has filled it.
+  // Builds the card hidden and empty. Call Resume after filling it.
   Ref<Element> Build(ToolkitUI::Parent strip);
-  // A label of the class "NAME-part".
+  // Adds a label of the class "NAME-part".
   Ref<Label> AddLine(std::string_view part, std::string_view text = {}) const;
   void Resume();
-  // A press on the opener opens or closes it, one on the card closes it.
+  // Makes a press on the opener open or close the card, and a press on the card close it.
   void ToggleBy(const Ref<Element>& opener);
 
   bool IsOpen() const { return openedAt.has_value(); }
-  // It is open, or still fading.
+  // True while the card is open or still fading.
   bool IsSeen() const { return card && card->IsVisible(); }
   void Open();
   void Close();
 
-  // Each may be empty.
+  // Callbacks; each may be empty.
   std::function<void()> fill, visibilityChanged, ranOut;
 
  private:

@@ -21,7 +21,7 @@ constexpr CompassZoneLook Looks[] = {{CompassZoneState::Siege, L::N("Зона о
                                      {CompassZoneState::PvP, L::N("Зона PvP"), 255, 96, 80},
                                      {CompassZoneState::General, L::N("Обычная зона"), 210, 210, 210}};
 
-// Gives the code.
+// Returns `code`.
 std::int32_t ShowZone(const Ref<Label>& label, std::int32_t code) {
   const auto look = std::ranges::find(Looks, code, &CompassZoneLook::code);
   label->Show(look != std::end(Looks));

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Names the kind of zone on the radar. Without a radar there is none.
+// Adds a label to the radar that names the kind of zone. Does nothing without a radar.
 void BuildCompassZone(const Ref<Element>& layer, const CompassZoneState& zone);
 
 }  // namespace orvessa

@@ -36,14 +36,14 @@ VoiceButton::VoiceButton(const HudContext& context, VoiceChat& voice) : c(contex
   enable = ToolkitUI::HudButton(prompt, "", [&clock = c.client.clock] { Microphone::Enable(clock); },
                                 {.name = "voice-mic-enable", .classes = "voice-mic-enable"});
   enable->SetFocusable(false);
-  // Windows lie over them.
+  // Both lie below the windows.
   hint->MoveTo(c.document.screen->Index());
   prompt->MoveTo(c.document.screen->Index());
   ShowHints(false);
 }
 
 void VoiceButton::BuildVoiceToolbarButton(ToolkitUI::Parent toolbar) {
-  // A pointer that holds the old button goes over to this one; if it cannot, the next frame lets it go.
+  // A pointer that holds the old button is passed on to this one; if that fails, the next frame releases it.
   button = ToolkitUI::HudButton(
       toolbar, "", [] {}, {.name = "hud-voice", .classes = "icon-button hud-toolbar-button", .glyph = "microphone"});
   glyph = button->Find<ToolkitGlyph>();

@@ -11,7 +11,8 @@ class ToolkitGlyph;
 class VoiceChat;
 struct HudContext;
 
-// The button to talk by, held or tapped as the player has chosen; and below it a hint, or the plea for the microphone.
+// The push-to-talk button, held or tapped as the player has chosen; and below it a hint, or the request to enable the
+// microphone.
 class VoiceButton {
  public:
   static constexpr double VoiceMicPromptSeconds = 15;
@@ -21,7 +22,7 @@ class VoiceButton {
   void BuildVoiceToolbarButton(ToolkitUI::Parent toolbar);
   void UpdateVoiceHud();
 
-  // For a press while the voice chat is off. Unset, that only shows a hint.
+  // Called for a press while the voice chat is off. While unset, such a press only shows a hint.
   std::function<void()> openVoiceSettings;
 
  private:
@@ -36,12 +37,12 @@ class VoiceButton {
   VoiceChat& voice;
   Ref<Element> button;
   Ref<ToolkitGlyph> glyph;
-  std::vector<Subscription> handlers;  // of the present button
-  std::optional<int> pointer;          // that holds it
+  std::vector<Subscription> handlers;  // handlers of the current button
+  std::optional<int> pointer;          // pointer that holds the button
   Ref<Label> hint, promptText;
   Ref<Element> prompt;
   Ref<ui::Button> enable;
-  std::tuple<const char*, int> shownWording;  // of the tooltip, and the revision of the language
+  std::tuple<const char*, int> shownWording;  // text of the tooltip, and revision of the language
   double promptUntil = 0;
 };
 

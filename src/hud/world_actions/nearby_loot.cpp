@@ -36,7 +36,7 @@ std::array<int, Limit> NearbyLoot::Nearest() const {
 }
 
 void NearbyLoot::BuildLootToolkit(ToolkitUI::Parent parent) {
-  fallsBack = true;  // unless this comes to its end
+  fallsBack = true;  // until the build has succeeded
   RequireCombatSheet(c);
   list = ToolkitUI::Ignored(ToolkitUI::Box(parent, "loot"));
   list->SetName("hud-loot");
@@ -60,7 +60,7 @@ void NearbyLoot::Refresh() {
 }
 
 Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count) {
-  // Named by its place: whoever goes on pressing the first one picks up all.
+  // Entries are named by position, so that repeated presses on the first one pick up everything.
   const Ref<Element> entry =
       ToolkitUI::HudButton(list, {}, [this, objectId] { SelectLoot(objectId); },
                            {.name = Concat("hud-loot-", list->Count()), .classes = "loot-entry"});
@@ -94,7 +94,7 @@ void NearbyLoot::DrawMarkers(const Rect& safe) {
   }
 }
 
-// Over the item; else in the first free place from the middle of the bottom edge outwards and upwards.
+// Returns a place over the item, else the first free one from the middle of the bottom edge outwards and upwards.
 std::optional<Rect> NearbyLoot::SlotFor(const GroundItem& item, const Rect& safe) const {
   const Vec3 seen = c.camera.View().ToScreen(EnginePosition(item.position) + Vec3(0, MarkerLift, 0));
   const Vec2 at = c.document.panel->FromScreen(Vec2(seen));

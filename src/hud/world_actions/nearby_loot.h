@@ -23,7 +23,7 @@ class NearbyLoot {
 
  private:
   static constexpr std::size_t ToolkitLootLimit = 3, MarkerLimit = 8;
-  // Object ids, the nearest first, then 0.
+  // Object ids, nearest first, filled up with 0.
   template <std::size_t Limit>
   std::array<int, Limit> Nearest() const;
   const GroundItem* InReach(int objectId) const;
@@ -36,7 +36,7 @@ class NearbyLoot {
   const HudContext& c;
   MobileGameLabels items;
   MobileIconAtlas icons;
-  DisplayLookupWatch names;  // they may come later than their items
+  DisplayLookupWatch names;  // names may arrive later than their items
 
   Ref<Element> list;
   std::optional<std::pair<std::array<int, ToolkitLootLimit>, std::int64_t>> shown;

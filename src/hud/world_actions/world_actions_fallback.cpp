@@ -35,7 +35,7 @@ void WorldActionsPanel::Draw(const Rect& safe) {
   c.engine.gui.enabled = true;
 }
 
-// Inside the scroll view, and before its controls, which keep their own presses.
+// Call inside the scroll view and before its controls, so that those keep their own presses.
 void WorldActionsPanel::FollowDrag(const Rect& area) {
   if (const std::optional<Vec2> drag = c.engine.gui.Drag(area)) scroll.y = std::max(0.f, scroll.y - drag->y);
 }

@@ -25,7 +25,7 @@ void WorldActionsPanel::Observe() {
   if (awaitingSince && c.Now() - *awaitingSince >= RestartSeconds) {
     EndWait(L::T("Подтверждение ещё не пришло. Можно повторить запрос."));
   }
-  // The card of a thing in a window that is hidden now.
+  // The tooltip may belong to a window that is hidden now.
   if (IsOpen() && !c.ui.open.worldActions) c.Toolkit().HideTooltip();
   c.ui.open.worldActions = IsOpen();
 }
@@ -64,12 +64,12 @@ std::vector<WorldActionsPanel::RestartPoint> WorldActionsPanel::AllowedPoints() 
 }
 
 void WorldActionsPanel::BuildToolkit(ToolkitUI::Parent modal) {
-  fallsBack = true;  // unless this comes to its end
+  fallsBack = true;  // until the build has succeeded
   RequireCombatSheet(c);
   const Snapshot<ServerConfirmation> question = Lifecycle().Confirmation();
   const ToolkitWindow window = c.Toolkit().Window(modal, question ? L::T("Подтверждение") : L::T("Персонаж погиб"), {});
   window.shell->AddClass("small-dialog world-actions");
-  // The dead may still look around.
+  // A dead player may still look around.
   if (Dead()) ToolkitUI::Ignored(window.shell->Parent())->Find(".modal-backdrop")->Show(false);
   question ? BuildQuestion(window, question) : BuildRestartPoints(window);
   if (!notice.empty()) ToolkitUI::Text(window.body, notice, "dim world-actions-text");

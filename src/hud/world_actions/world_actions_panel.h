@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// What the world asks of the player outside any window: the server's questions, and where to rise.
+// Dialog for the server's questions and, after death, for the choice of a restart point.
 class WorldActionsPanel final : public MainTasks {
  public:
   static constexpr double RestartSeconds = 10;
@@ -15,12 +15,12 @@ class WorldActionsPanel final : public MainTasks {
 
   // Once a frame.
   void Observe();
-  // After the stores have had it.
+  // Call after the stores have processed the packet.
   void Packet(ByteSpan packet);
   void Reset();
 
   bool IsOpen() const { return c.Entered() && (Dead() || Lifecycle().Confirmation()); }
-  // When it throws, Draw stands in.
+  // If this throws, Draw shows the dialog instead.
   void BuildToolkit(ToolkitUI::Parent modal);
   // From OnGui; `safe` is in the units of the GUI.
   void Draw(const Rect& safe);
@@ -46,7 +46,7 @@ class WorldActionsPanel final : public MainTasks {
 
   Task<> Restart(int type);
   Task<> Answer(Snapshot<ServerConfirmation> question, bool accept);
-  // False, with the reason as the notice, when the bytes have not left.
+  // Returns false, with the reason in `notice`, when the request was not sent.
   Task<bool> Send(AsyncAction request);
   void EndWait(std::string why);
 
@@ -57,7 +57,7 @@ class WorldActionsPanel final : public MainTasks {
   double confirmationAt = 0;
   bool answering = false;
   std::optional<DeathOptions> shownDeath;
-  std::optional<double> awaitingSince;  // a restart has been asked for
+  std::optional<double> awaitingSince;  // time at which a restart was requested
   std::string notice;
 
   bool fallsBack = false;

@@ -61,7 +61,7 @@ void ActionsPage::BuildCardFooter(ToolkitUI::Parent footer, int id) {
                  {.name = "action-assign", .enabled = usable});
 }
 
-// An emote is there to be seen, and happens behind the window.
+// Closes the panel after an emote, so that the player can see it.
 Task<> ActionsPage::Perform(int id) {
   const ActionEntry* entry = MobileActionCatalog::Find(id);
   const bool emote = entry && entry->category == "social";

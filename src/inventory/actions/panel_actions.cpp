@@ -54,7 +54,7 @@ Task<> PanelActions::UsePanelAction(int id) {
     LogWarning("[Inventory] An action failed: ", DescribeError(error));
   }
   slot.commandPending = false;
-  // An action that did not fail may have left a hint there.
+  // Keeps the notice of a successful action, which may be a hint.
   if (!failure.empty()) slot.notice = failure;
 }
 

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// The basic actions that the server lists, for whoever shows or performs one: pages, shortcuts, the ring, macros, the
-// HUD.
+// Access to the basic actions that the server lists, for everything that shows or performs them: pages, shortcuts, the
+// ring, macros and the HUD.
 class PanelActions final : public MainTasks {
  public:
   static constexpr int MountAction = 38;
@@ -15,36 +15,36 @@ class PanelActions final : public MainTasks {
 
   static TooltipText ActionDescription(int id);
   static std::string ActionTitle(int id) { return ActionDescription(id).title; }
-  // Adds its picture, or a glyph for one that has none.
+  // Adds the action's picture, or a glyph if it has none.
   static void ConfigureActionIcon(ToolkitUI::Parent target, int id);
   static void AttachActionCard(ToolkitUI& toolkit, const Ref<Element>& target, int id, TipOptions options = {});
   static bool ServitorCategory(std::string_view category) {
     return category == "pet" || category.starts_with("summon");
   }
 
-  // The server lists it, and the client can do it.
+  // True if the server lists the action and the client supports it.
   bool Usable(int id) const {
     return slot.Bag().IsBasicActionAvailable(id) && (!ActionSupported || ActionSupported(id));
   }
   bool ServitorPresent() const { return HasServitor && HasServitor(); }
   bool SummonOffers(int id) const { return !ServitorActionAllowed || ServitorActionAllowed(id); }
-  // The server's list without what the present servitor, or the lack of one, rules out.
+  // Returns the server's list without the actions that the current servitor, or the lack of one, rules out.
   std::vector<int> Offered() const;
-  // What Offered depends on.
+  // Adds everything that Offered depends on.
   void Key(ViewKey& key) const;
 
-  // As the panel's one command; a refusal becomes its notice.
+  // Performs the action as the panel's only pending command; a refusal becomes the panel's notice.
   Task<> UsePanelAction(int id);
-  // Past that gate. False when the bytes did not leave.
+  // Performs the action even if a command is pending. Returns false if the request was not sent.
   Task<bool> RequestPanelAction(int id);
-  // Both do nothing for an action that the server does not list. The first asks the player for the cell.
+  // Both do nothing for an action that the server does not list. The first lets the player choose the cell.
   void BeginActionShortcut(int id);
   Task<> PlaceActionShortcut(int index, int id);
 
-  // Performs an action by the HUD's rules, and refuses with an InvalidOperationError for the player. Without it the
-  // plain request is sent.
+  // Performs an action by the rules of the HUD. Throws InvalidOperationError with a text for the player if it is
+  // refused. While unset, the plain request is sent.
   std::function<Task<>(int id)> ActionRequested;
-  // Without them every action is supported and allowed, and there is no servitor.
+  // While these are unset, every action is supported and allowed, and there is no servitor.
   std::function<bool(int id)> ActionSupported, ServitorActionAllowed;
   std::function<bool()> HasServitor;
 

@@ -13,7 +13,7 @@ namespace {
 constexpr int BoardLinks = 8, LongestLink = 512, LongestPiece = 20000, LongestPieceId = 4;
 constexpr std::string_view StoredWord = "сохранено: ", RefusedWord = "Не сохранено:";  // untranslated
 
-// Looks behind each occurrence of `start`, until `rest` finds there what it wants.
+// Calls `rest` with the text behind each occurrence of `start`, until it returns true.
 template <class F>
 bool Search(std::string_view html, std::string_view start, F rest) {
   for (TextScanner page(html); page.Until(start);) {
@@ -26,7 +26,7 @@ bool Search(std::string_view html, std::string_view start, F rest) {
 bool Digits(TextScanner& text, std::string_view& digits) { return !(digits = text.Digits()).empty(); }
 bool OneDigit(TextScanner& text, std::string_view& digit) { return Digits(text, digit) && digit.size() == 1; }
 bool Flag(TextScanner& text, std::string_view& flag) { return OneDigit(text, flag) && flag <= "1" && text.Skip("\""); }
-// Behind the verb of a link: "SKILL 0 ".
+// Skips "SKILL 0 " behind the verb of a link.
 bool Skill(TextScanner& text) { return !text.Digits().empty() && text.Skip(" 0 "); }
 
 std::int32_t Number(std::string_view digits) {
@@ -35,7 +35,7 @@ std::int32_t Number(std::string_view digits) {
   return *number;
 }
 
-// Each stands in brackets before the field in which it is edited.
+// Reads the current values, each of which stands in brackets before its edit field.
 std::map<std::string_view, std::int32_t> Values(std::string_view html) {
   std::map<std::string_view, std::int32_t> values;
   Search(html, "(", [&](TextScanner& text) {
@@ -59,7 +59,7 @@ std::optional<std::int32_t> Priority(std::string_view html) {
   return found ? std::optional(Number(digits)) : std::nullopt;
 }
 
-// Of the three links, the one in force has a star behind it.
+// Reads the combat mode that is in force: of the three links, its link has a star behind it.
 bool StarredCombat(std::string_view html, std::string_view& combat) {
   TextScanner page(html);
   while (const std::optional<std::string_view> before = page.Until("</a> * ")) {
@@ -72,7 +72,7 @@ bool StarredCombat(std::string_view html, std::string_view& combat) {
   return false;
 }
 
-// A link sets the opposite of what is in force.
+// Reads the switches in reverse, since a link sets the opposite of the current state.
 std::optional<AutoFarmPage> Parse(std::string_view html) {
   std::string_view classId, skillId, enables, combat, effect;
   const bool whole =

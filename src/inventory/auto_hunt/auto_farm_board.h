@@ -14,22 +14,22 @@ struct AutoFarmPage {
   std::int32_t classId = 0, skillId = 0;
   AutoFarmServerRule rule;
   bool canParty = false;
-  bool rejected = false;  // it says that values were not saved
+  bool rejected = false;  // the page says that values were not saved
 };
 
 struct AutoFarmBoardParser {
-  // None for a page that shows no whole rule.
+  // Returns nullopt for a page that does not show a complete rule.
   static std::optional<AutoFarmPage> TryParse(std::string_view html);
 };
 
-// Puts a page together from its pieces.
+// Joins the pieces of a page.
 class BoardText {
  public:
   static constexpr int LongestPage = 40000;
 
-  // None for another packet, and for one that cannot be read.
+  // Returns nullopt for another packet, and for an unreadable one.
   static std::optional<std::string> PieceOf(ByteSpan packet);
-  // Gives the page as far as it has come.
+  // Returns the page as far as it has been received.
   const std::string& Add(std::string_view piece);
 
  private:

@@ -10,7 +10,7 @@ namespace orvessa {
 namespace {
 
 constexpr int Whole = 100;
-constexpr int OfferedSpan = 30;  // from a lone bound to the second one that the editor offers
+constexpr int OfferedSpan = 30;  // distance from a single bound to the second one that the editor offers
 constexpr PercentRange ServersFirstRange{0, 80};
 
 int ClampPercent(double value) { return std::isfinite(value) ? int(std::clamp(value, 0.0, double(Whole))) : 0; }
@@ -44,7 +44,7 @@ std::optional<AutoFarmRuleDraft> PresetOfKind(int kind) {
   }
 }
 
-// What both forms of a rule have, within the server's bounds.
+// Copies the fields that both forms of a rule share, limited to the server's bounds.
 void CopyOptions(const auto& from, auto& to) {
   using Rule = AutoFarmServerRule;
   to.party = from.party;
@@ -80,7 +80,7 @@ AutoFarmCondition AutoFarmCondition::FromRange(PercentRange range) {
   return {Between, range.min, range.max};
 }
 
-// Points are rounded inwards, so that the skill is never used outside what was asked for.
+// Points are rounded inwards, so that the skill is never used outside the chosen range.
 PercentRange AutoFarmCondition::ToRange(double maximum) const {
   const auto percent = [maximum](int points) { return float(points * double(Whole) / maximum); };
   const auto lower = [&](int bound) {

@@ -10,24 +10,24 @@ struct PercentRange {
   bool operator==(const PercentRange&) const = default;
 };
 
-// When auto-hunt may use one skill, as the server holds it.
+// The conditions under which auto-hunt may use a skill, as stored by the server.
 struct AutoFarmServerRule {
   static constexpr int LongestInterval = 3600, FirstPriority = 1, LastPriority = 5;
   enum Combat : std::int32_t { Always, InCombat, OutOfCombat };
 
   bool enabled = false;
   std::int32_t priority = 3;
-  PercentRange target, hp, mp;  // the target's HP, and the own
-  std::int32_t interval = 0;    // least seconds between two uses
+  PercentRange target, hp, mp;  // the target's HP, and the player's HP and MP
+  std::int32_t interval = 0;    // minimum seconds between two uses
   std::int32_t combat = Always;
-  std::int32_t targetMp = 100;  // of a party member, at most
+  std::int32_t targetMp = 100;  // highest MP of a party member, in percent
   bool missingEffect = false, party = false;
 
-  // Whether it is enabled does not count.
+  // Compares the rules, but not whether they are enabled.
   bool SameConditions(const AutoFarmServerRule& other) const;
-  // As the server makes it for a skill that nobody has edited.
+  // True if the rule is the one that the server creates for a skill that nobody has edited.
   bool Untouched() const;
-  // It has no condition at all.
+  // True if the rule has no condition at all.
   bool IsPlain() const;
   bool operator==(const AutoFarmServerRule&) const = default;
 };
@@ -52,13 +52,13 @@ struct AutoFarmCondition {
   enum Mode : std::int32_t { Any, Below, Above, Between };
 
   std::int32_t mode = Any;
-  std::int32_t a = 50, b = 80;  // the second counts only for Between
-  bool units = false;           // points, not percent
+  std::int32_t a = 50, b = 80;  // `b` is used only for Between
+  bool units = false;           // true: in points; false: in percent
 
   static AutoFarmCondition FromRange(PercentRange range);
-  // `maximum` is that of the gauge, for points; 0 when it is not known.
+  // `maximum` is the largest value of the gauge, needed for points; 0 if it is unknown.
   PercentRange ToRange(double maximum) const;
-  // From percent to points, or back.
+  // Converts the bounds from percent to points, or back.
   void ConvertUnits(double maximum);
   bool operator==(const AutoFarmCondition&) const = default;
 };

@@ -55,7 +55,7 @@ void Fields(auto& json, Content& content) {
   json("Characters", content.characters);
 }
 
-// Nothing without a file. Throws for an error of the disk, and a DataError for a damaged file.
+// Returns nullopt if there is no file. Throws for an error of the disk, and a DataError for a damaged file.
 std::optional<Content> Read(const FilePath& file) {
   if (!InfoOf(file)) return {};
   Content content = FromJson<Content>(SkipMark(DecodeUtf8(ReadFile(file, LargestFile))));
@@ -63,7 +63,7 @@ std::optional<Content> Read(const FilePath& file) {
   return content;
 }
 
-// What has changed since `before`, put into the list of another client. The last changed is the last.
+// Applies the changes made since `before` to the list of another client. The entry changed last is put at the end.
 template <class T>
 void PutChanges(std::vector<T>& theirs, const std::vector<T>& before, const std::vector<T>& ours,
                 std::string T::* key) {
@@ -101,7 +101,7 @@ void AutoFarmStore::Save() {
     WarnUnreadable(error);
     MoveFile(file, FilePath(file) += ".bad", Existing::Replace);
   }
-  if (!found) {  // then all that is here is news
+  if (!found) {  // without a file, everything here counts as changed
     storedProfiles.clear();
     storedCharacters.clear();
   }

@@ -16,17 +16,18 @@ struct AutoFarmProfileSkill {
   AutoFarmRuleDraft rule;
 };
 
-// A whole setup of auto-hunt under a name.
+// A complete setup of auto-hunt, stored under a name.
 struct AutoFarmProfileData {
   std::string name, owner;
-  UtcTicks savedAt = 0;  // of the local clock
+  UtcTicks savedAt = 0;  // in local time
   std::int32_t classId = 0;
   bool pickup = false, shortRange = false, respectful = true;
-  std::int32_t targetMode = 1, radius = 1, shape = 0;  // the last two are places in their tables
+  std::int32_t targetMode = 1, radius = 1, shape = 0;  // `radius` and `shape` are indices in their tables
   std::vector<AutoFarmProfileSkill> skills;
 };
 
-// The server keeps percent only. This keeps what the player meant, for as long as the server holds what was sent.
+// The server stores only percentages. This keeps the player's original input, for as long as the server still has the
+// rule that was sent.
 struct AutoFarmSavedDraft {
   std::int32_t skillId = 0;
   AutoFarmRuleDraft draft;
@@ -38,20 +39,20 @@ struct AutoFarmCharacterDrafts {
   std::vector<AutoFarmSavedDraft> skills;
 };
 
-// The file of profiles and remembered drafts, which all characters on the device share, and all clients that run at the
-// same time. Main thread.
+// The file with profiles and remembered drafts. It is shared by all characters on the device, and by all clients that
+// run at the same time. Main thread.
 class AutoFarmStore {
  public:
   static constexpr std::size_t MaximumProfiles = 40, MaximumCharacters = 40, MaximumSkills = 160;
 
-  // Never fails: what cannot be read is logged, and the store is empty.
+  // Never fails: if the file cannot be read, this is logged, and the store is empty.
   explicit AutoFarmStore(const FilePath& folder);
 
-  // Puts into the file what was changed here, and takes over what others have changed there. Destroys nothing that it
-  // could not read: a damaged file is moved aside. Throws when it fails.
+  // Writes the changes made here to the file, and takes over the changes made by other clients. Never destroys data
+  // that it could not read: a damaged file is renamed. Throws if it fails.
   void Save();
 
-  // In any letter case.
+  // Ignores upper and lower case.
   AutoFarmProfileData* Find(std::string_view name);
   void Remember(const std::string& key, std::int32_t skillId, const AutoFarmRuleDraft& draft,
                 const AutoFarmServerRule& sent);
@@ -61,8 +62,8 @@ class AutoFarmStore {
 
  private:
   FilePath file;
-  std::vector<AutoFarmCharacterDrafts> characters;  // the last used is the last
-  // As they were in the file when it was last read or written.
+  std::vector<AutoFarmCharacterDrafts> characters;  // the last used one comes last
+  // The contents of the file when it was last read or written.
   std::vector<AutoFarmProfileData> storedProfiles;
   std::vector<AutoFarmCharacterDrafts> storedCharacters;
 };

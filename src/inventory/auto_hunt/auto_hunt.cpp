@@ -50,8 +50,8 @@ void AutoHunt::Reset() {
   notice.clear();
 }
 
-// Nobody enters the world hunting. The server's own settings are waited for, or defaults would replace the thresholds
-// that the player has set.
+// Switches hunting off after an entry into the world. Waits for the server's own settings first, since defaults would
+// replace the thresholds that the player has set.
 void AutoHunt::SynchronizeAutomationForWorld() {
   if (!inWorldSince) inWorldSince = client.clock.Now();
   if (!Server().HasSettings() && client.clock.Now() - *inWorldSince < AcknowledgementSeconds) return;
@@ -121,7 +121,7 @@ bool AutoHunt::HasAutomaticBasicAttack() const {
   return false;
 }
 
-// It waits for no answer: the shortcuts show what the server has made of it.
+// Does not wait for an answer: the shortcuts show the result.
 Task<> AutoHunt::AssignAutomaticBasicAttack() {
   if (sending || !CanRequestAutomation(client) || HasAutomaticBasicAttack()) co_return;
   const std::optional<int> cell = FreeAutoUseSlot(client.stores.inventorySkills);

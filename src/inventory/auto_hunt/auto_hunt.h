@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// The server hunts; this shows and changes how. A request for the settings waits for the server to send them back, and
-// meanwhile no other starts. Main thread.
+// The hunt itself runs on the server; this class shows and changes its settings. A request for a change waits until the
+// server returns the settings, and meanwhile no other one can start. Main thread.
 class AutoHunt final : public MainTasks {
  public:
   static constexpr double AcknowledgementSeconds = 8;
@@ -15,7 +15,7 @@ class AutoHunt final : public MainTasks {
   static constexpr std::array AutoFarmRadii{600, 900, 1500, 2000, 3000};
   static constexpr std::array AutoFarmShapes{"CIRCLE", "SQUARE", "RECTANGLE"};
 
-  // The player's copy of what the window edits.
+  // The player's copy of the settings that the window edits.
   struct Options {
     bool pickup = false, shortRange = false, respectful = true;
     int targetMode = 1;
@@ -36,15 +36,15 @@ class AutoHunt final : public MainTasks {
   bool Active() const { return Server().HasSettings() && Server().Settings().active; }
   bool Sending() const { return sending; }
   bool Editable() const { return CanRequestAutomation(client) && Server().HasSettings() && !sending && !awaitingSince; }
-  // With the player's copy. Nothing unless it is editable.
+  // Sends the player's copy. Does nothing unless it is editable.
   void SendAutomationSettings(bool active);
-  // The same for other options. While a request is out, they wait for its answer.
+  // Sends other options. If a request is pending, they are sent after its answer.
   void ChangeOptions(const Options& next);
   void DropEdits() { options = Options::Of(Server().Settings()); }
-  // InvalidOperationError unless it is editable.
+  // Throws InvalidOperationError unless the settings are editable.
   Task<bool> SaveSupplyHpPercent(int percent);
 
-  // Places in their tables. The client remembers them, and tells the server of each change.
+  // Indices in their tables. The client stores them, and sends each change to the server.
   int Radius() const;
   int Shape() const;
   void SetRadius(int place);
@@ -53,14 +53,14 @@ class AutoHunt final : public MainTasks {
   bool HasAutomaticBasicAttack() const;
   Task<> AssignAutomaticBasicAttack();
 
-  Options options;  // whatever the server sends replaces it
+  Options options;  // replaced whenever the server sends settings
   std::string notice;
 
  private:
   void TakeSettings();
   void SendUnsentOptions();
   void SynchronizeAutomationForWorld();
-  // `failure` becomes the notice.
+  // `failure` becomes the notice if the request was not sent.
   Task<bool> Send(MainAutoPlaySettings settings, std::string failure);
   std::string PreferenceKey(std::string_view name) const;
 

@@ -19,7 +19,7 @@ AutoHuntFeatures::AutoHuntFeatures(InventorySkillsPanel& panel, UiState& ui, Fil
   };
 }
 
-// The rules stand in the place of the settings, which come back when they are closed.
+// The window of the rules replaces that of the settings, which returns when the rules are closed.
 void AutoHuntFeatures::Join(PacketChain& packets, UiPass& uiPass) {
   packets.Set(PacketConsumer::AutoFarmBoard,
               [this](const WorldPacket& packet) { return rules.ApplyAutoFarmBoardPacket(packet.bytes); });

@@ -10,7 +10,8 @@ namespace orvessa {
 class InventorySkillsPanel;
 class UiPass;
 
-// All that plays by itself, except the supplies: the server's hunt with its rules and windows, and the client's buffs.
+// Everything that plays automatically, except the supplies: the server's hunt with its rules and windows, and the
+// client's buffs.
 class AutoHuntFeatures {
  public:
   AutoHuntFeatures(InventorySkillsPanel& panel, UiState& ui, FilePath dataFolder,
@@ -21,7 +22,7 @@ class AutoHuntFeatures {
   void Reset();
 
   // ---- Steps of the frame
-  void WhileInWorld();  // also while its region is loading
+  void WhileInWorld();  // also while a region is loading
   void WhilePlaying() { autoUse.StepAutoUseOutsideFarm(); }
 
  private:

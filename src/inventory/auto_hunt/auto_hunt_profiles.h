@@ -6,17 +6,17 @@
 
 namespace orvessa {
 
-// Whole setups of auto-hunt under names, which any character on the device can take over; and their tab.
+// Named setups of auto-hunt, which can be applied to any character on the device; and their tab.
 class AutoHuntProfiles {
  public:
   static constexpr int LongestName = 32;
 
   AutoHuntProfiles(WindowSlot& slot, AutoHunt& hunt, AutoHuntRules& rules) : slot(slot), hunt(hunt), rules(rules) {}
 
-  // Each gives what the player is told; nothing when there was nothing to do.
+  // Each returns a text for the player, or an empty one if there was nothing to do.
   std::string SaveAutoProfile(std::string_view typed, bool overwrite);
   std::string DeleteAutoProfile(const std::string& name);
-  // Only queues the work.
+  // Only adds the changes to the queue.
   std::string ApplyAutoProfile(const std::string& name);
 
   void BuildAutoProfiles(ToolkitUI::Parent body);
@@ -24,7 +24,7 @@ class AutoHuntProfiles {
 
  private:
   AutoFarmProfileData CaptureAutoProfile(std::string name);
-  // Empty when it has worked.
+  // Returns an empty text on success, else the error.
   std::string WriteStore();
   std::string Description(const AutoFarmProfileData& profile) const;
   void BuildProfile(ToolkitUI::Parent list, const AutoFarmProfileData& profile, int place);

@@ -10,8 +10,8 @@ namespace orvessa {
 namespace {
 
 constexpr double ReplyPollSeconds = 0.04;
-constexpr double BoardSeconds = 5;      // after a command, every page of the board is taken for its answer
-constexpr double SettleSeconds = 0.25;  // for the server to follow a shortcut's switch with the rule
+constexpr double BoardSeconds = 5;      // for this long after a command, every page of the board counts as its answer
+constexpr double SettleSeconds = 0.25;  // time for the server to adapt the rule after a shortcut was switched
 
 std::string SkillCommand(std::string_view verb, std::int32_t skill, const auto&... values) {
   return Concat(verb, " GENERAL 0 ", skill, " 0", Concat(' ', values)...);
@@ -49,7 +49,7 @@ void AutoHuntRules::EnsureAutoRuleScope() {
   known = {playerId, AutoRuleClass()};
 }
 
-// A job that went on would write the rule of one class into another.
+// Also stops the running job, which would otherwise write the rule of one class into another.
 void AutoHuntRules::Reset() {
   StopTasks();
   known = {};
@@ -206,7 +206,7 @@ Task<bool> AutoHuntRules::ReadAutoRule(std::int32_t skill) {
   co_return answered;
 }
 
-// A skill that is used, and whose rule nobody has ever edited, gets the recommended one unasked.
+// A skill that is in use gets the recommended rule automatically, unless its rule was ever edited.
 void AutoHuntRules::AfterAutoRuleRead(std::int32_t skill) {
   const AutoFarmServerRule rule = *Rule(skill);
   if (ShortcutAuto(skill) && !rule.enabled) QueueAutoFarmCommand(SkillCommand("p_enabled", skill, 1));
@@ -262,7 +262,7 @@ Task<> AutoHuntRules::WriteAutoRule(Job job) {
   notice = L::T("Условия навыка сохранены на сервере");
 }
 
-// The editor then shows what the server holds.
+// Makes the editor show the rule that the server now has.
 void AutoHuntRules::EndWrite(std::int32_t skill) {
   if (saving != skill) return;
   saving = 0;

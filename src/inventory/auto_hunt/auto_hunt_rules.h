@@ -10,30 +10,30 @@
 
 namespace orvessa {
 
-// Whether anything of auto-hunt may be asked of the server now.
+// Whether requests about auto-hunt can be sent now.
 bool CanRequestAutomation(const ClientState& client);
-// The lowest of the player's own cells that is empty.
+// Returns the lowest empty one of the player's own cells.
 std::optional<int> FreeAutoUseSlot(const InventorySkillsState& bag);
 
-// The client's copy of the server's rules for one character and class, and the queue that reads and writes them: one
-// conversation at a time, in commands that the server answers with pages of its board. Main thread.
+// A copy of the server's rules for one character and class, and the queue that reads and writes them: one exchange at a
+// time, with commands that the server answers with pages of its board. Main thread.
 class AutoHuntRules final : public MainTasks {
  public:
   static constexpr double AutoRuleSendGap = 0.12, AutoRuleReplyTimeout = 2.5;
   using ValueStep = std::pair<std::string_view, int>;
 
-  // What the player is editing.
+  // The rule that the player is editing.
   struct Editor {
     std::int32_t skill = 0;  // 0: none
     std::optional<AutoFarmRuleDraft> draft;
-    int stamp = -1;  // of the rule that the draft was taken from
+    int stamp = -1;  // stamp of the rule from which the draft was made
     bool dirty = false;
   };
 
   AutoHuntRules(ClientState& client, FilePath dataFolder) : client(client), dataFolder(std::move(dataFolder)) {}
   ~AutoHuntRules() { StopTasks(); }
 
-  // Forgets everything when the character or his class is another one.
+  // Forgets everything if the character or its class has changed.
   void EnsureAutoRuleScope();
   void Reset();
   bool ApplyAutoFarmBoardPacket(ByteSpan packet);
@@ -41,10 +41,10 @@ class AutoHuntRules final : public MainTasks {
   // ---- What is known
   std::int32_t AutoRuleClass() const { return Player() ? Player()->classId : 0; }
   const AutoFarmServerRule* Rule(std::int32_t skill) const;
-  // Changes with every page that shows its rule; 0 before the first.
+  // Changes with every page that shows the skill's rule; 0 before the first one.
   int AutoRuleStamp(std::int32_t skill) const { return known.rules.contains(skill) ? known.rules.at(skill).stamp : 0; }
   bool CanParty(std::int32_t skill) const { return known.rules.contains(skill) && known.rules.at(skill).canParty; }
-  // The server has not answered for it.
+  // True if the server did not answer for this skill.
   bool Unsupported(std::int32_t skill) const { return known.unsupported.contains(skill); }
   bool ShortcutAuto(std::int32_t skill) const;
   bool IsAutoSkill(std::int32_t skill) const { return ShortcutAuto(skill) || (Rule(skill) && Rule(skill)->enabled); }
@@ -53,7 +53,7 @@ class AutoHuntRules final : public MainTasks {
 
   // ---- The editor
   void SelectAutoRuleSkill(std::int32_t skill);
-  // Takes the server's rule again, unless the player has changed something.
+  // Takes over the server's rule, unless the player has changed something.
   void SyncAutoEditDraft();
   void DropEdits() { editor = {.skill = editor.skill}; }
   void SaveEdits();
@@ -63,19 +63,19 @@ class AutoHuntRules final : public MainTasks {
   void QueueAutoRuleWrite(std::int32_t skill, const AutoFarmRuleDraft& draft);
   void QueueReset(std::int32_t skill) { QueueAutoRuleJob({Job::Reset, skill}); }
   void QueueAutoSwitch(std::int32_t skill, bool on) { QueueAutoRuleJob({on ? Job::AutoOn : Job::AutoOff, skill}); }
-  // `command` is what follows the class.
+  // `command` is the part that follows the class.
   void QueueAutoFarmCommand(std::string command) {
     QueueAutoRuleJob({.kind = Job::Raw, .command = std::move(command)});
   }
   int AutoRulePending() const { return int(jobs.size()) + running.has_value(); }
   bool AutoSwitchPending(std::int32_t skill) const;
-  std::int32_t Saving() const { return saving; }  // the skill; 0: none
-  // The commands that turn one rule into the other, in an order in which no minimum ever lies above its maximum.
+  std::int32_t Saving() const { return saving; }  // the skill whose rule is being saved; 0: none
+  // Returns the commands that turn one rule into the other, in an order in which no minimum is ever above its maximum.
   static std::vector<ValueStep> ValueSteps(const AutoFarmServerRule& from, const AutoFarmServerRule& to);
 
   Editor editor;
   std::string notice;
-  // Before each command, so that its answer opens no window. May be empty.
+  // Called before each command, so that its answer opens no window. May be empty.
   std::function<void()> ExpectSilentAutoFarmReply;
 
  private:
@@ -108,7 +108,7 @@ class AutoHuntRules final : public MainTasks {
   Task<> RunAutoRuleJob(Job job);
   Task<> SendAutoRuleCommand(std::string command);
   Task<bool> AwaitAutoRule(std::function<bool()> done);
-  // Whether a page for the skill has followed.
+  // Sends a command. Returns whether a page for the skill has followed.
   Task<bool> Converse(std::int32_t skill, std::string command);
   Task<bool> ReadAutoRule(std::int32_t skill);
   void AfterAutoRuleRead(std::int32_t skill);

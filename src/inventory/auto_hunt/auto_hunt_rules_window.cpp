@@ -56,8 +56,9 @@ void AutoHuntRulesWindow::QueueAutoRuleReads() {
     rules.QueueAutoRuleRead(candidate.skill.id);
 }
 
-// The stamp of the draft changes only while there are no edits, so nothing is rebuilt under the player's hands.
-// The end of a write counts by itself: one that the server ignored leaves the stamp as it was, and drops the edits.
+// The stamp of the draft changes only while there are no edits, so nothing is rebuilt while the player is editing. The
+// end of a write is part of the key, too: a write that the server ignores drops the edits, but leaves the stamp as it
+// was.
 void AutoHuntRulesWindow::Key(ViewKey& key) {
   rules.SyncAutoEditDraft();
   key.Add(tab, showAll, Bag().SkillsRevision(), rules.AutoRuleClass(), CanRequestAutomation(slot.client));
@@ -84,7 +85,7 @@ void AutoHuntRulesWindow::BuildAutoRulesWindow(ToolkitUI::Parent layer) {
   status->SetName("auto-rules-status");
   Follow(window.body, [this, status] { status->SetText(AutoRulesStatus()); });
   tab == Profiles ? profiles.BuildAutoProfiles(window.body) : BuildAutoSkillRules(window);
-  // A pause drops the queue, and a new skill or class brings rules that nobody has asked for.
+  // Repeated in every build: a pause drops the queue, and a new skill or class has rules that were not requested yet.
   QueueAutoRuleReads();
 }
 
@@ -111,7 +112,7 @@ void AutoHuntRulesWindow::BuildAutoSkillRules(const ToolkitWindow& window) {
   const Ref<ScrollView> list = ToolkitUI::Scroll(side, "af-skill-list");
   list->SetName("auto-rules-skills");
   for (const AutoSkill& entry : listed) BuildSkillRow(list, entry);
-  // A skill that has just been switched on or off stands elsewhere now.
+  // The row may have moved, because the skill was just switched on or off.
   if (const Ref<Element> row = list->Find(".af-skill-row.selected")) list->Reveal(row);
   if (listed.empty()) ToolkitUI::Text(list, L::T("Сервер ещё не передал активные навыки"), "dim af-hint");
 

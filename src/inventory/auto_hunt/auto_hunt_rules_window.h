@@ -5,11 +5,11 @@
 
 namespace orvessa {
 
-// The shell that both windows of auto-hunt have.
+// Builds the frame that both windows of auto-hunt share.
 ToolkitWindow BuildAutoFarmWindow(ToolkitUI& toolkit, ToolkitUI::Parent layer, std::string_view title,
                                   std::string_view name, ToolkitUI::Press close);
 
-// Which skills auto-hunt uses and when, beside the editor of one rule; and the profiles.
+// Window with the skills that auto-hunt uses, an editor for the rule of one skill, and the profiles.
 class AutoHuntRulesWindow {
  public:
   static constexpr double RefreshSeconds = 0.2;
@@ -20,7 +20,7 @@ class AutoHuntRulesWindow {
 
   // `skill` may be 0.
   void OpenAutoRules(std::int32_t skill, Tab tab);
-  // What was not saved is dropped.
+  // Drops unsaved changes.
   void Close();
   bool IsOpen() const { return open; }
   void QueueAutoRuleReads();

@@ -2,7 +2,7 @@
 
 #include "inventory/auto_hunt/auto_hunt_rules.h"
 
-// The skills and rules of auto-hunt as its windows list and word them.
+// Lists the skills and describes the rules of auto-hunt for its windows.
 namespace orvessa {
 
 class MobileGameLabels;
@@ -14,13 +14,13 @@ struct AutoSkill {
 };
 
 std::string AutoSkillName(MobileGameLabels& labels, const KnownSkill& skill);
-// What could be used by auto-hunt: first what is, then by name.
+// Returns the skills that auto-hunt could use: first those that it does use, then by name.
 std::vector<AutoSkill> AutoSkillCandidates(const InventorySkillsState& bag, const AutoHuntRules& rules,
                                            MobileGameLabels& labels);
 
 enum class Wording { Line, Sentence };
 std::string AutoRuleSummary(const AutoFarmRuleDraft& draft, Wording wording);
-// "не чаще раза в 2 мин"
+// Returns a text like "не чаще раза в 2 мин".
 std::string AutoIntervalText(int seconds);
 
 }  // namespace orvessa

@@ -137,7 +137,7 @@ void AutoHuntWindow::BuildProfiles(ToolkitUI::Parent body) {
 
 std::string AutoHuntWindow::Notice() const {
   if (!hunt.notice.empty()) return hunt.notice;
-  // Any action will do but picking up: it may be the attack of a pet.
+  // Any action except picking up is sufficient: it may be the attack of a pet.
   constexpr int PickUp = 5;
   const auto acts = [](const auto& cell) {
     const KnownShortcut& shortcut = cell.second;

@@ -25,7 +25,7 @@ class AutoHuntWindow {
   void BuildProfiles(ToolkitUI::Parent body);
   void BuildFooter(ToolkitUI::Parent footer);
   std::string SkillSummary() const;
-  // Also what is missing for a hunt: on a phone the skills lie further down.
+  // Also tells what is missing for a hunt, since the skills are further down on a phone.
   std::string Notice() const;
 
   WindowSlot& slot;

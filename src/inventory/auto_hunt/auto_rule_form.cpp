@@ -85,12 +85,12 @@ int AutoRuleForm::Largest(const Gauge& gauge) const {
   return (draft.*gauge.condition).units ? std::max(1, RoundTo<int>(Maximum(gauge))) : 100;
 }
 
-// In points it is about a twentieth of the gauge, in tens.
+// Returns the step of the buttons; in points, about a twentieth of the gauge, in tens.
 int AutoRuleForm::Step(const Gauge& gauge) const {
   return (draft.*gauge.condition).units ? std::max(1, 10 * RoundTo<int>(float(Largest(gauge)) / 200)) : PercentStep;
 }
 
-// Gives the place for its controls.
+// Adds a row, and returns the box for its controls.
 Ref<Element> AutoRuleForm::Row(std::string_view title) {
   const Ref<Element> row = ToolkitUI::Box(this, "row af-row");
   ToolkitUI::Text(row, title, "af-row-title");

@@ -5,15 +5,15 @@
 
 namespace orvessa {
 
-// A title beside a drop-down.
+// Adds a title with a drop-down beside it.
 Ref<DropDown> AutomationSelect(ToolkitUI::Parent parent, std::string_view title, std::vector<std::string> choices,
                                int value, std::function<void(int)> change, std::string_view name);
 
-// The controls for the conditions of the rule that is being edited. They change the draft in place and follow it,
-// without a rebuild.
+// Controls for the conditions of the rule that is being edited. They change the draft directly and follow it, without a
+// rebuild.
 class AutoRuleForm final : public Element {
  public:
-  // The editor of `rules` has a draft.
+  // The editor of `rules` must have a draft.
   AutoRuleForm(const ClientState& client, AutoHuntRules& rules);
 
  private:
@@ -21,7 +21,7 @@ class AutoRuleForm final : public Element {
   struct Gauge {
     AutoFarmCondition Draft::* condition;
     std::string name;
-    double WorldEntity::* maximum = nullptr;  // without it there is only percent
+    double WorldEntity::* maximum = nullptr;  // if null, only percent can be chosen
   };
 
   void Changed();

@@ -58,7 +58,7 @@ bool AutoUse::Fighting() const {
   return combat.Attacking() || (target && target->isNpc && target->attackable && combat.Engaged(target->objectId));
 }
 
-// The server ends a service when its NPC is no longer the target.
+// The server closes a service when its NPC is no longer the target, so the target must not change then.
 bool AutoUse::NpcServiceOpen() const {
   using enum GameWindowKind;
   static constexpr GameWindowKind Services[] = {Dialogue,         Commerce,     MultiSell,       Henna,
@@ -94,7 +94,8 @@ void AutoUse::CastBuff(std::int32_t skillId) {
   AutoCast(skillId).Detach();
 }
 
-// A cast whose effect does not show has failed, and the next try waits.
+// Returns whether the skill should be cast now. If the effect of a cast does not appear, the cast has failed, and the
+// next try is delayed.
 bool AutoUse::Due(const AutoUseSkill& skill) {
   AutoUseTrack& track = stay.tracks[skill.id];
   const bool toggle = skill.kind == Catalog::Toggle;
@@ -152,7 +153,7 @@ bool AutoUse::StepAutoSweep() {
     return skill.kind == Catalog::Sweep && slot.Bag().FindSkill(skill.id);
   });
   if (sweep == skills.end() || NpcServiceOpen()) return false;
-  // A monster that has risen again under its id can be swept again.
+  // Forgets monsters that have risen again with the same id, so that they can be swept again.
   std::erase_if(stay.sweepTries,
                 [this](const auto& tried) { return !Stores().world.lifecycle.Deaths().Find(tried.first); });
   const std::int32_t targetId = Stores().TargetId();

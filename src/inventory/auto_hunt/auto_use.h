@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// What automatic use needs to know of the fight.
+// Access to the fight for the automatic use of skills.
 class AutoUseCombat {
  public:
   virtual ~AutoUseCombat() = default;
@@ -15,14 +15,15 @@ class AutoUseCombat {
   virtual bool Casting() const = 0;
   virtual bool Attacking() const = 0;
   virtual bool Engaged(std::int32_t id) const = 0;
-  // It has a body in the scene.
+  // True if the actor has a body in the scene.
   virtual bool Presented(std::int32_t id) const = 0;
   virtual void AutoSelect(std::int32_t id) = 0;
-  // A merchant waits for him, also behind another window.
+  // True while a merchant is waiting for the player, even behind another window.
   virtual bool Shopping() const = 0;
 };
 
-// While the server does not hunt, the client keeps the marked buffs up and toggles on, and sweeps corpses.
+// While the server does not hunt, the client keeps the marked buffs active and the toggles switched on, and sweeps
+// corpses.
 class AutoUse final : public MainTasks {
  public:
   static constexpr double AutoUseTickSeconds = 0.25, AutoUseEntryDelaySeconds = 4, AutoUseEffectWaitSeconds = 8;
@@ -44,22 +45,22 @@ class AutoUse final : public MainTasks {
     int kind;
   };
   struct AutoUseTrack {
-    std::optional<double> castAt;  // while its effect is awaited
+    std::optional<double> castAt;  // set while the effect of a cast is awaited
     double retryAt = 0;
     int failures = 0;
   };
-  // A buff that needs the player as the target: he is selected, it is cast, and the old target is given back.
+  // A buff that needs the player as its target: selects the player, casts the buff, and restores the old target.
   struct SelfBuff {
     std::int32_t skill, restore;
     double phaseStarted;
     bool sent = false, castSeen = false;
   };
-  // All that belongs to one character's stay in the world.
+  // State of one character's stay in the world.
   struct Stay {
     std::int32_t playerId = 0;
     double since = 0;
     std::map<std::int32_t, AutoUseTrack> tracks{};
-    std::map<std::int32_t, int> sweepTries{};  // by corpse
+    std::map<std::int32_t, int> sweepTries{};  // number of attempts by corpse
     std::optional<SelfBuff> selfBuff{};
   };
 
@@ -75,7 +76,7 @@ class AutoUse final : public MainTasks {
   void CastBuff(std::int32_t skillId);
   bool Due(const AutoUseSkill& skill);
   void StepAutoBuffs();
-  // These two say whether they have used the tick.
+  // These two return true if they have used the tick.
   bool StepSelfBuff();
   bool StepAutoSweep();
   void FinishSelfBuff();

@@ -4,7 +4,8 @@
 
 namespace orvessa {
 
-// The figures of the own character, which are written into the labels that are there; and a hero's words.
+// Shows the figures of the player's own character, updated in place. A hero can also write the words shown at the
+// heroes' monument.
 class CharacterPage final : public PanelPage {
  public:
   using PanelPage::PanelPage;

@@ -12,7 +12,7 @@ struct SheetCard {
   std::vector<std::pair<std::string, std::string>> rows;  // name and value
 };
 
-// The figures of a character in words. Cards and rows are the same whatever is known; what is not is a dash.
+// Describes a character's figures in words. Cards and rows are always the same; an unknown figure is shown as a dash.
 std::vector<SheetCard> CharacterSheet(const CharacterStatsState& stats);
 
 }  // namespace orvessa

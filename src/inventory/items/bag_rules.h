@@ -12,18 +12,18 @@ namespace orvessa {
 enum BagTab : int { BagAll, BagEquipment, BagSupplies, BagResources, BagOther, BagQuests, BagCrystallize };
 
 BagTab BagCategory(const InventoryItem& item);
-// What is worn is on none.
+// Items that are worn belong to no tab.
 bool InBagTab(const InventoryItem& item, BagTab tab);
-// What is worn first, then by item id and object id.
+// Returns the worn items first, then sorts by item id and object id.
 std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsState& bag);
 int CrystallizeLevel(const InventorySkillsState& bag);
 
 bool ItemDroppable(const InventoryItem& item);
 bool ItemDestroyable(const InventoryItem& item);
 bool ItemUsable(const InventoryItem& item);
-// "1.5к"
+// Formats a count like "1.5к".
 std::string ShortCount(std::int64_t count);
-// "1.5K"
+// Formats a count like "1.5K".
 std::string ShortcutCount(std::int64_t count);
 
 struct EquipmentPosition {
@@ -32,13 +32,13 @@ struct EquipmentPosition {
   const char* label;  // a source text
   int number;         // follows the label, unless it is 0
   int slot;           // of the paper doll
-  // Finds the item while the server has not told the slots. 0 where several positions take the same body part.
+  // Identifies the item while the server has not sent the slots. 0 if several positions use the same body part.
   std::uint64_t bodyMask;
   std::string_view glyph;
-  int holder = Gap;  // the position whose item brings this one
+  int holder = Gap;  // position of the item that makes this position available
 
   static EquipmentPosition At(int position);
-  // The positions in the order in which they are shown, with gaps.
+  // Returns the positions in display order, with gaps.
   static std::span<const int> Page(int page);
   std::string Label() const;
   const InventoryItem* Equipped(const InventorySkillsState& bag, std::int32_t playerId) const;

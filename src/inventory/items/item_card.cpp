@@ -16,7 +16,7 @@ namespace {
 constexpr double RefreshSeconds = 0.15;
 constexpr int QuantityDigits = 19;
 
-// What a footer acts on. It is bound to one session and one item, and asks the store again at every press.
+// The item that a card's footer acts on. It belongs to one session, and is looked up again at every press.
 struct Subject {
   PanelSlot& slot;
   const InventoryItem opening;
@@ -37,7 +37,7 @@ struct Subject {
   }
   bool Ready() const { return Online() && Count(); }
   bool Moving() const { return slot.Player() && slot.Player()->moving; }
-  // Empty when there is nothing wrong with the item and its number.
+  // Returns an empty text if the item and the typed number are valid.
   std::string Complaint() const {
     if (!Current()) return L::T("Предмет уже отсутствует в инвентаре");
     return Count() ? "" : L::T("Введи число от 1 до доступного количества");
@@ -51,14 +51,14 @@ struct Subject {
           return sender(session, item, count, more...);
         })
         .Detach();
-    panel.windows.toolkit.HideTooltip();  // which ends the footer
+    panel.windows.toolkit.HideTooltip();  // closing the card destroys the footer
   }
-  // For what cannot be undone: the first press only asks.
+  // For actions that cannot be undone: the first press only asks for confirmation.
   template <class Sender>
   void SendWhenConfirmed(Sender sender) {
     if (Ready() && confirm.Press("item", slot.windows.client.clock.Now())) Send(sender);
   }
-  // What is asked can be read only when the button shows it.
+  // The wait for the second press begins when the button shows the question.
   void ShowConfirming(const Ref<ui::Button>& button) {
     if (Confirming() && !button->HasClass("confirming")) confirm.armedAt = slot.windows.client.clock.Now();
     button->ToggleClass("confirming", Confirming());
@@ -66,7 +66,7 @@ struct Subject {
 };
 using SharedSubject = std::shared_ptr<Subject>;
 
-// These ask for no rebuild: a card follows the store by itself.
+// Buttons that request no rebuild, because a card follows the store by itself.
 constexpr auto CardButton = ToolkitUI::HudButton;
 
 void Dress(ToolkitUI::Parent footer, std::string_view name) {

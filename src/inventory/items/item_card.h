@@ -6,11 +6,11 @@ namespace orvessa {
 
 enum class ItemCommands { Usual, Crystallize };
 
-// The tooltip of an item in the bag, with what can be done with it. Nothing for an item that has gone.
+// Shows the tooltip of an item in the bag, with its commands. Does nothing if the item has gone.
 void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t objectId, ItemCommands commands);
-// The commands alone, for another card.
+// Builds only the commands, for another card.
 void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const InventoryItem& item);
-// Also puts it on or takes it off. Nothing while the player cannot act or the item is not ready.
+// Uses the item, or puts it on or takes it off. Does nothing while the player cannot act or the item is not ready.
 void UseItem(PanelSlot& slot, std::int32_t objectId);
 
 }  // namespace orvessa

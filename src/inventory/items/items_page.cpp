@@ -22,8 +22,8 @@ constexpr double HoldSeconds = 0.42, DoubleTapSeconds = 0.26;
 constexpr float TapSlack = 10;
 constexpr int HennaDyeOffset = 4444, TessarItemId = 91663;
 
-// A tap that no second follows, or a held press, shows; two taps use; a finger that moves only scrolls.
-// `tapped` is the item whose tap waits for a second. It outlives the cell, so a rebuild meanwhile loses no tap.
+// A single tap or a hold calls `show`, a double tap calls `use`; a finger that moves only scrolls.
+// `tapped` is the item whose tap waits for a second one. It outlives the cell, so that a rebuild does not lose a tap.
 void ListenForTaps(const Ref<Element>& cell, std::int32_t id, std::int32_t& tapped, const std::function<void()>& show,
                    std::function<void()> use) {
   struct Press {
@@ -74,7 +74,7 @@ Ref<Element> WealthGroup(ToolkitUI::Parent footer, std::string hint) {
   return group;
 }
 
-// None while the server has not told both figures.
+// Returns nullopt until the server has sent both figures.
 std::optional<int> LoadPercent(const WorldEntity* player) {
   if (!player) return std::nullopt;
   const int load = player->characterStats.currentLoad.value_or(-1),
@@ -91,7 +91,7 @@ WindowFrame ItemsPage::Frame() const {
           .classes = "inventory-window"};
 }
 
-// Counts and enchantments stay out: the cells follow them by themselves.
+// Counts and enchantments are not part of the key: the cells update them by themselves.
 void ItemsPage::Key(ViewKey& key) const {
   const InventorySkillsState& bag = slot.Bag();
   if (wornSource != bag.Items()) {
@@ -266,7 +266,7 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
         const InventoryItem* item = slot.Bag().FindItem(id);
         const bool hasUse = !item || ItemUsable(*item);
         UseItem(slot, id);
-        if (!hasUse) Select(cell, id);  // it says what the thing is for
+        if (!hasUse) Select(cell, id);  // the card explains what the item is for
       });
 }
 

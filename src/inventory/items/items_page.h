@@ -8,7 +8,7 @@ namespace orvessa {
 
 class MainHennaState;
 
-// What is worn, beside the bag. As the tab Character it also shows who wears it.
+// Shows the worn items beside the bag. As the tab Character it also shows the character.
 class ItemsPage final : public PanelPage {
  public:
   ItemsPage(PanelSlot& slot, const MainHennaState& hennas) : PanelPage(slot), hennas(hennas) {}
@@ -37,7 +37,7 @@ class ItemsPage final : public PanelPage {
   int equipmentPage = 0;
   std::int32_t selectedItem = 0, tappedItem = 0;
   Ref<Element> selectedCell;
-  // The ids of what is worn, for the key, and the items that they were taken from.
+  // Ids of the worn items for the key, and the items from which they were collected.
   mutable std::vector<std::int32_t> worn;
   mutable Snapshot<ItemMap> wornSource;
 };

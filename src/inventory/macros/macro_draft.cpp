@@ -10,10 +10,11 @@ namespace {
 
 constexpr std::string_view ActionWord = "/action ";
 
-// None for an empty line.
+// Returns nullopt for an empty line.
 std::optional<MacroCommand> ReadLine(const MacroDraft::Line& line, int number) {
   const std::string_view text = Trim(line.text);
-  // Also a line of a type that this client does not know, which is shown as an empty one.
+  // Keeps a stored command whose text was not changed, even if its type is unknown to this client and shown as an empty
+  // line.
   if (line.stored && text == MacroDraft::DisplayMacroCommand(*line.stored) &&
       (!text.empty() || line.stored->type != MacroCommand::Text))
     return line.stored;

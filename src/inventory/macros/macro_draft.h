@@ -7,21 +7,21 @@
 
 namespace orvessa {
 
-// By id.
+// Returns the macros sorted by id.
 std::vector<Snapshot<GameMacro>> SortedMacros(const InventorySkillsState& bag);
 
-// A macro as the editor's fields hold it.
+// A macro in the form of the editor's fields.
 struct MacroDraft {
   struct Line {
     std::string text;
-    std::optional<MacroCommand> stored;  // kept as it is while the text is still what was shown for it
+    std::optional<MacroCommand> stored;  // kept unchanged while the text is the one that was shown for it
   };
 
   MacroDraft() = default;
   explicit MacroDraft(const GameMacro& macro);
 
   static std::string DisplayMacroCommand(const MacroCommand& command);
-  // ArgumentError, whose message is for the player.
+  // Throws ArgumentError with a text for the player.
   GameMacro ReadMacroDraft(const MacroMap& existing) const;
 
   std::int32_t id = 0, icon = 0;

@@ -138,7 +138,7 @@ Task<bool> MacroRunner::Send(GameSession& session, const MacroStep& step) {
   }
 }
 
-// Nobody aims in a macro: a skill for the ground falls on the target, or at the own feet.
+// A macro cannot aim: a skill for the ground is cast at the target, or at the player's feet.
 Task<bool> MacroRunner::Cast(GameSession& session, std::int32_t skillId) const {
   const KnownSkill* skill = slot.Bag().FindSkill(skillId);
   if (!skill || !skill->IsUsable() || slot.reuse.SkillReuseLeft(*skill).Running())

@@ -8,7 +8,7 @@ namespace orvessa {
 
 class PanelActions;
 
-// The server only keeps macros. This runs them: one at a time, one ordinary request for each step.
+// Runs macros, which the server only stores: one at a time, with an ordinary request for each step.
 class MacroRunner final : public MainTasks {
  public:
   static constexpr double StepPauseSeconds = 0.1;
@@ -16,15 +16,15 @@ class MacroRunner final : public MainTasks {
   MacroRunner(PanelSlot& slot, PanelActions& actions) : slot(slot), actions(actions) {}
   ~MacroRunner() { StopTasks(); }
 
-  // Checks all lines before it sends anything. Whatever comes of it is in `status`.
+  // Checks all lines before sending anything. The result is shown in `status`.
   Task<> RunMacro(std::int32_t id);
   void CancelMacro();
   bool Running() const { return lifetime.IsRunning(); }
-  // Once a frame: death ends a run also in the middle of a long delay.
+  // Call once a frame: a death ends the macro even during a long delay.
   void Observe();
   void Reset();
 
-  std::string status;  // the editor writes it too
+  std::string status;  // also written by the editor
 
  private:
   using Run = MacroExecutionLifetime::Run;

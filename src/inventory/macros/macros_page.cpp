@@ -15,7 +15,7 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 
 void MacrosPage::Reset() {
   PutAside();
-  std::erase_if(written, [](const auto& macro) { return macro.first != 0; });  // the next character has others
+  std::erase_if(written, [](const auto& macro) { return macro.first != 0; });  // the next character has other macros
   requestPending = false;
 }
 
@@ -83,7 +83,7 @@ void MacrosPage::BuildList(ToolkitUI::Parent column) {
 
 void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
   editor->SetEnabled(!requestPending);
-  // A field of a draft that has been replaced may live until the end of the frame.
+  // A field of a replaced draft may exist until the end of the frame, so its changes are ignored.
   const auto edit = [this, opened = draftsOpened](auto change) -> ToolkitUI::TextChange {
     return [this, opened, change](const std::string& typed) {
       if (!draft || opened != draftsOpened) return;
@@ -200,7 +200,7 @@ Task<MacrosPage::Answer> MacrosPage::Exchange(PanelSlot::Command request, std::f
       }
     }
   } catch (const CancelledError&) {
-    // The session has ended, which says more than we could.
+    // The session has ended, and reports the reason itself.
   } catch (const std::exception& error) {
     runner.status = failure + FailureText(error);
   }

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The list of macros beside the editor of one. Saving and deleting wait for the server's word.
+// Shows the list of macros beside an editor for one of them. Saving and deleting wait for the server's confirmation.
 class MacrosPage final : public PanelPage {
  public:
   static constexpr double ConfirmationSeconds = 10;
@@ -26,20 +26,20 @@ class MacrosPage final : public PanelPage {
   void BuildList(ToolkitUI::Parent column);
   void BuildEditor(ToolkitUI::Parent editor);
   void BuildButtons(ToolkitUI::Parent row);
-  // Or what has been written in it: that stays with each until it is saved.
+  // Opens a macro in the editor. Unsaved changes are kept for each macro until they are saved.
   void EditMacro(MacroDraft next);
   void PutAside();
   bool Stored() const { return draft && slot.Bag().Macros()->Find(draft->id); }
   Task<> SaveMacro();
   Task<> DeleteMacro();
-  // Sends, and waits until the list of macros has changed so that `confirmed` holds. A failure goes into the status,
-  // after `failure`.
+  // Sends a request, and waits until the list of macros has changed and `confirmed` returns true. After a failure, the
+  // status is `failure` followed by the reason.
   Task<Answer> Exchange(PanelSlot::Command request, std::function<bool()> confirmed, std::string failure);
 
   MacroRunner& runner;
   std::optional<MacroDraft> draft;
-  bool changed = false;                        // it is not what was saved
-  std::map<std::int32_t, MacroDraft> written;  // the others that are not, by id
+  bool changed = false;                        // the draft has unsaved changes
+  std::map<std::int32_t, MacroDraft> written;  // unsaved drafts of the other macros, by id
   int draftsOpened = 0;
   bool requestPending = false;
 };

@@ -166,7 +166,7 @@ void InventorySkillsPanel::BuildToolkit(ToolkitUI::Parent layer) {
   }
   page.Build(window);
   if (frame.footer) window.KeepStatusLine();
-  // It is about the choice before; what is pressed now may say something new.
+  // The notice refers to the previous choice; the pressed control may set a new one.
   const auto forgetNotice = [this] {
     if (!slot.commandPending) slot.notice.clear();
   };

@@ -14,7 +14,7 @@ namespace orvessa {
 
 class UiPass;
 
-// The one panel for the character's own things. It knows none of its pages; client/panel_table.cpp adds them.
+// The only panel for the character's own things. It does not depend on its pages; client/panel_table.cpp adds them.
 // Main thread.
 class InventorySkillsPanel final : public MainTasks {
  public:
@@ -34,19 +34,19 @@ class InventorySkillsPanel final : public MainTasks {
 
   PanelTab Tab() const { return tab; }
   bool IsOpen() const { return tab != PanelTab::Closed; }
-  // Nothing needs a button for a page that is not there, and opening one does nothing.
+  // Without this page no button for it is needed, and opening it does nothing.
   bool Has(PanelTab place) const { return pages.contains(place); }
-  // The open one again closes the panel.
+  // Opening the page that is already open closes the panel.
   void Open(PanelTab place) { Show(place == tab ? PanelTab::Closed : place); }
   void Show(PanelTab place);
   void Close() { Show(PanelTab::Closed); }
   Task<> Run(PanelSlot::Command command, std::function<void()> whenSent);
-  // For a button of the HUD that names its page.
+  // Opens the page with this name, for a button of the HUD.
   void OpenHudTab(std::string_view name);
   void BuildToolbar(ToolkitUI::Parent toolbar);
   // Once a frame in the world.
   void Observe();
-  // When the app goes to the background, and when it comes back.
+  // Call when the app goes to the background, and when it comes back.
   void Pause() { macros.CancelMacro(); }
   // After a disconnect.
   void Reset();

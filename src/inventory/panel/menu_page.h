@@ -6,7 +6,7 @@ namespace orvessa {
 
 class CombatRingButtons;
 
-// A way to every page of the panel and every window of the game. What is not there is disabled.
+// Menu with every page of the panel and every window of the game. Missing ones are disabled.
 class MenuPage final : public PanelPage {
  public:
   MenuPage(PanelSlot& slot, CombatRingButtons& ring) : PanelPage(slot), ring(ring) {}

@@ -24,15 +24,15 @@ enum class PanelTab : std::int32_t {
   CombatRing,
 };
 
-// "inventory", "stats". Closed for a name that no tab has.
+// Takes a name like "inventory" or "stats". Returns Closed for an unknown name.
 PanelTab PanelTabNamed(std::string_view name);
 std::string_view NameOf(PanelTab tab);
 
-// For what is shown outside the panel's window.
+// For elements outside the panel's window.
 void AddInventorySheet(const Ref<Element>& element);
 Ref<Toggle> CheckBox(ToolkitUI::Parent parent, std::string_view label, std::string_view name);
 
-// What a page of the panel gets.
+// Gives the pages access to the panel.
 class PanelSlot {
  public:
   using Command = std::function<Task<bool>(GameSession&)>;
@@ -42,12 +42,13 @@ class PanelSlot {
 
   PanelTab Tab() const;
   bool Has(PanelTab tab) const;
-  // The open one again closes the panel.
+  // Opening the page that is already open closes the panel.
   void Open(PanelTab tab);
   void Show(PanelTab tab);
   void Close();
   void CloseForHudEditor();
-  // One command for all pages; a second is dropped. A throw, or bytes that did not leave, becomes the notice.
+  // Runs a command. The pages share a single one: a second command is dropped. An exception, or a request that was not
+  // sent, becomes the notice.
   Task<> Run(Command command, std::function<void()> whenSent = {});
 
   void SendUse(std::int32_t objectId);
@@ -55,12 +56,12 @@ class PanelSlot {
   ClientState& Client() const { return windows.client; }
   double Now() const { return windows.client.clock.Now(); }
   bool Online() const { return windows.client.Stage() == SessionStage::InWorld; }
-  // Online, alive, and no command is on its way.
+  // True if the character is online and alive, and no command is pending.
   bool CanAct() const;
   const InventorySkillsState& Bag() const { return windows.client.stores.inventorySkills; }
   const WorldEntity* Player() const { return windows.client.stores.world.Player(); }
   int ItemRemaining(const InventoryItem& item) const { return reuse.ItemReuseLeft(item).WholeSeconds(); }
-  // At the level that is learnt.
+  // Returns the icon for the learnt level of the skill.
   IconKey SkillIcon(std::int32_t skillId) const;
   bool Forced() const { return ForceAttack && ForceAttack(); }
 
@@ -69,9 +70,9 @@ class PanelSlot {
   ReuseTimes reuse{windows.client};
   bool commandPending = false;
   std::string notice;
-  // Asks the player for the cell of the shortcut bar in which this shall lie. May be empty.
+  // Lets the player choose the cell of the shortcut bar for this object. May be empty.
   std::function<void(ShortcutKind, std::int32_t id)> placeOnBar;
-  // While one of these is empty, what needs it is absent or disabled.
+  // While one of these is empty, the controls that need it are absent or disabled.
   std::function<bool()> ForceAttack;
   std::function<void()> OpenHudEditor;
   std::function<Task<>()> OpenPlayerTrade;
@@ -81,7 +82,7 @@ class PanelSlot {
   InventorySkillsPanel& host;
 };
 
-// A line of the panel's table. Like a game window, it is built anew whenever its key changes.
+// A page of the panel. Like a game window, it is rebuilt whenever its key changes.
 class PanelPage : public MainTasks {
  public:
   explicit PanelPage(PanelSlot& slot) : slot(slot), toolkit(slot.windows.toolkit), items(slot.windows.items) {}
@@ -90,7 +91,7 @@ class PanelPage : public MainTasks {
   virtual void Open() {}
   virtual void Reset() {}
   virtual WindowFrame Frame() const = 0;
-  // The footer follows it without a rebuild.
+  // The footer shows this notice without a rebuild.
   virtual std::string Notice() const { return slot.notice; }
   virtual void Key(ViewKey&) const = 0;
   virtual void Build(const ToolkitWindow&) = 0;

@@ -12,7 +12,7 @@ void ReuseTimes::Observe(const WorldPacket& packet) {
     previousCooldowns = bag.Cooldowns();
     cooldownReceivedAt = packetReceivedAt;
   }
-  // The store keeps only the last notice, so each is taken before the next packet can replace it.
+  // The store keeps only the last message, so each one is taken over before the next packet can replace it.
   const std::int64_t revision = bag.ItemCooldownRevision();
   if (std::exchange(receivedItemCooldownRevision, revision) != revision && bag.LastItemCooldown())
     itemCooldowns.Observe(*bag.LastItemCooldown(), packet.now, age);

@@ -31,7 +31,7 @@ CombatRingLayout* CombatRingButtons::Ring() {
   return &*ring;
 }
 
-// Of the bag it holds only whether the ring's items are there, so that loot rebuilds nothing.
+// The key contains only whether the ring's items are in the bag, so that loot causes no rebuild.
 void CombatRingButtons::RingHudKey(ViewKey& key) {
   if (!Ring()) return;
   const std::pair now(slot.Bag().ContentRevision(), ring->Revision());

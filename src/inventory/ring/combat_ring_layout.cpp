@@ -46,7 +46,7 @@ CombatRingLayout::CombatRingLayout(std::int32_t ownerId, std::string_view name)
 
 CombatRingLayout CombatRingLayout::Load(std::int32_t ownerId, std::string_view name) {
   CombatRingLayout layout(ownerId, name);
-  // Object ids repeat from one game world to the next.
+  // Object ids are repeated in other game worlds, so the name is added to the key.
   if (layout.KeyHoldsAnotherName()) layout.key += '@' + layout.ownerName;
   const std::string stored = Prefs().GetText(layout.key);
   layout.Parse(stored);
@@ -165,7 +165,7 @@ void CombatRingLayout::DeleteProfile(int index) {
   Commit();
 }
 
-// "2|Arin|1:1177:0:1:0:0,0:0:0:1:0:0,…": kind, id, presence, scale and offset of each position.
+// Writes a text like "2|Arin|1:1177:0:1:0:0,0:0:0:1:0:0,…": kind, id, presence, scale and offset of each button.
 std::string CombatRingLayout::Serialize() const {
   std::vector<std::string> records;
   for (const Button& button : buttons) {
@@ -175,7 +175,7 @@ std::string CombatRingLayout::Serialize() const {
   return Concat(Version, '|', ownerName, '|', Join(records, ","));
 }
 
-// What cannot be read stays as it is.
+// Parts that cannot be read are left unchanged.
 void CombatRingLayout::Parse(std::string_view text) {
   const std::vector<std::string_view> parts = Split(text, '|');
   if (parts.size() != 3 || (parts[0] != Version && parts[0] != LegacyVersion) || parts[1] != ownerName) return;

@@ -24,11 +24,11 @@ struct CombatRingSlot {
   bool operator==(const CombatRingSlot&) const = default;
 
   CombatRingKind kind = CombatRingKind::None;
-  std::int32_t id = 0;  // of an item its kind, not its object
+  std::int32_t id = 0;  // for an item: the item id, not the object id
 };
 
-// What one character has on the attack button and the eight buttons around it, in up to six named profiles. Every
-// change goes into the preferences. An index outside the ring or the profiles changes nothing. Main thread.
+// The contents of one character's attack button and the eight buttons around it, in up to six named profiles. Every
+// change is stored in the preferences. An index outside the ring or the profiles has no effect. Main thread.
 class CombatRingLayout {
  public:
   static constexpr int Count = 9, Primary = 0;
@@ -37,7 +37,7 @@ class CombatRingLayout {
   static constexpr int MaxProfiles = 6, MaxProfileName = 10;
 
   static CombatRingLayout Load(std::int32_t ownerId, std::string_view name);
-  // For a character that has just been created: his first ring gets the starter skill.
+  // Call for a character that has just been created: its first ring gets the starter skill.
   static void MarkCreated(std::string_view name);
   static std::string StarterKey(std::string_view name);
   void ApplyStarter(bool skillsKnown, bool hasStarterSkill);
@@ -45,10 +45,10 @@ class CombatRingLayout {
 
   bool BelongsTo(std::int32_t id, std::string_view name) const { return id == ownerId && name == givenName; }
   std::int64_t Revision() const { return revision; }
-  // Does not count sizes and offsets.
+  // Does not change with sizes and offsets.
   std::int64_t AssignmentRevision() const { return assignmentRevision; }
 
-  // RangeError outside the ring.
+  // Throws RangeError outside the ring.
   CombatRingSlot Item(int index) const;
   CombatRingPresence Presence(int index) const {
     return Has(index) ? buttons[index].presence : CombatRingPresence::Removed;
@@ -59,7 +59,7 @@ class CombatRingLayout {
 
   void Set(int index, CombatRingSlot slot);
   void SetPresence(int index, CombatRingPresence presence);
-  // These three come in floods while something is dragged, and so do not write the file.
+  // These three are called very often during a drag, and so do not write the file.
   void SetScale(int index, float value);
   void SetOffset(int index, Vec2 offset);
   void ResetGeometry(int index);
@@ -69,7 +69,7 @@ class CombatRingLayout {
   int ActiveProfile() const { return activeProfile; }
   bool CanAddProfile() const { return ProfileCount() < MaxProfiles; }
   void SwitchProfile(int index);
-  // It becomes the active one. Gives its place, or -1 when there is no room.
+  // The new profile becomes the active one. Returns its index, or -1 if there is no room.
   int AddProfile(std::string_view name, bool copy);
   void RenameProfile(int index, std::string_view name);
   void DeleteProfile(int index);
@@ -84,7 +84,7 @@ class CombatRingLayout {
     Vec2 offset{0, 0};
   };
   struct Profile {
-    std::string name, row;  // the active one has no row: its buttons are under the main key
+    std::string name, row;  // empty for the active profile, whose buttons are stored under the main key
   };
 
   CombatRingLayout(std::int32_t ownerId, std::string_view name);

@@ -22,7 +22,7 @@ WindowFrame RingPage::Frame() const {
           .footer = false};
 }
 
-// Sizes and offsets stay out, or the page would be rebuilt under the finger that drags.
+// Sizes and offsets are not part of the key, or the page would be rebuilt during a drag.
 void RingPage::Key(ViewKey& key) const {
   const InventorySkillsState& bag = slot.Bag();
   const CombatRingLayout* layout = ring.Ring();
@@ -103,7 +103,7 @@ void RingPage::BuildChoice(ToolkitUI::Parent row, CombatRingSlot choice) {
   const Ref<Element> cell = ToolkitUI::HudButton(
       row, "", Edit([this, choice](CombatRingLayout& layout) { layout.Set(ring.ringSelected, choice); }),
       {.name = Concat("combat-ring-choice-", choice.id),
-       .classes = "item-cell inventory-grid-cell combat-ring-choice weighty",  // it replaces what the button did
+       .classes = "item-cell inventory-grid-cell combat-ring-choice weighty",  // replaces the button's content
        .hint = ring.RingSlotTitle(choice)});
   cell->ToggleClass("selected", ring.Ring() && ring.Ring()->Item(ring.ringSelected) == choice);
   if (choice.kind == CombatRingKind::Skill) {
@@ -137,7 +137,7 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
                  .hint = index == active ? L::T("Этот профиль сейчас на экране") : L::T("Показать этот набор кнопок")})
         ->ToggleClass("selected", index == active);
   }
-  // After both, another profile is on the screen, though it may have the place of the last.
+  // Both actions show another profile, even if it has the same index as the last one.
   const auto startOver = [this](bool deleted) {
     profileDeleted = deleted;
     ring.ringSelected = ring.FirstVisibleRingSlot();
@@ -181,7 +181,7 @@ void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayou
   constexpr double RefreshSeconds = 0.1;
   const int chosen = ring.ringSelected;
   const Ref<Element> row = ToolkitUI::Box(details, "row combat-ring-edit-row");
-  // Each keeps its place, so whoever presses one again does not press another.
+  // Each button keeps its place, so that repeated presses do not hit another one.
   const int hidden = ring.FirstHiddenRingSlot();
   RingAction(row, L::T("Добавить"), L::T("Добавляет ещё одну кнопку вокруг кнопки атаки."), "combat-ring-add",
              Edit([this, hidden](CombatRingLayout& edited) {
@@ -214,7 +214,7 @@ void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayou
       [](float value) { return Concat(RoundTo<int>(value * 100), '%'); }, resize, "combat-ring-size");
 }
 
-// Holding it explains it, and the release of that press does nothing.
+// A hold explains the action, and releasing it does not run the action.
 Ref<Element> RingPage::RingAction(ToolkitUI::Parent row, std::string text, std::string description, std::string name,
                                   ToolkitUI::Press action) {
   const auto held = std::make_shared<bool>();

@@ -8,7 +8,7 @@ namespace orvessa {
 class PanelActions;
 class RingPreview;
 
-// Where the player fills and arranges the ring. Every change goes straight into the layout.
+// Page on which the player fills and arranges the ring. Every change is applied to the layout at once.
 class RingPage final : public PanelPage {
  public:
   RingPage(PanelSlot& slot, CombatRingButtons& ring, PanelActions& actions)
@@ -30,7 +30,7 @@ class RingPage final : public PanelPage {
   void BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayout& layout, const Ref<RingPreview>& preview);
   Ref<Element> RingAction(ToolkitUI::Parent row, std::string text, std::string description, std::string name,
                           ToolkitUI::Press action);
-  // A press that changes the layout, if there still is one.
+  // Returns a press handler that changes the layout, if there still is one.
   ToolkitUI::Press Edit(std::function<void(CombatRingLayout&)> change);
 
   CombatRingButtons& ring;
@@ -39,7 +39,7 @@ class RingPage final : public PanelPage {
   Category ringCategory = Skills;
   std::string ringProfileDraft;
   std::optional<int> ringProfileDraftFor;
-  bool profileDeleted = false;  // pressed again, the button would delete the next one: that has to be chosen first
+  bool profileDeleted = false;  // after a deletion the next profile has to be chosen before it can be deleted
 };
 
 }  // namespace orvessa

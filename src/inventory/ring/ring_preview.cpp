@@ -49,12 +49,12 @@ void RingPreview::AddCell(int index) {
   if (!primary) BindRingPreviewDrag(index);
 }
 
-// Nothing is stored before the finger is lifted.
+// The offset is stored only when the finger is lifted.
 void RingPreview::BindRingPreviewDrag(int index) {
   struct Drag {
     std::optional<int> pointer;
     Vec2 start{0, 0};
-    std::optional<Vec2> offset;  // once it is more than a tap
+    std::optional<Vec2> offset;  // set once the finger has moved further than for a tap
   };
   const auto drag = std::make_shared<Drag>();
   const Ref<Element>& cell = cells[index];

@@ -7,10 +7,10 @@ namespace orvessa {
 // The ring as the HUD shows it, fitted into a box. A tap chooses a button; all but the attack button can be dragged.
 class RingPreview final : public Element {
  public:
-  // The ring has a layout.
+  // The ring must have a layout.
   explicit RingPreview(CombatRingButtons& ring);
 
-  // Where the layout has it.
+  // Places a button where the layout has it.
   void Place(int index) { Place(index, ring.RingOffset(index)); }
 
  private:

@@ -30,7 +30,7 @@ void AssignmentPage::ChooseFor(int index) {
   assignSlot = index;
 }
 
-// Where the bar stands. Turning the pages here does not turn the bar's.
+// Starts with the bar's current page. Changing the page here does not change that of the bar.
 void AssignmentPage::Open() {
   waiting.reset();
   page = shortcuts.page;
@@ -176,9 +176,9 @@ void AssignmentPage::Offer(const Ref<Element>& entry, std::string_view name, boo
   });
 }
 
-// The cell shows it when the server has answered.
+// The cell changes only when the server has answered.
 void AssignmentPage::AssignShortcut(Choice choice) {
-  KnownSkill skill;  // nothing else has levels
+  KnownSkill skill;  // only skills have levels
   if (choice.kind == ShortcutKind::Item) {
     const InventoryItem* item = slot.Bag().FindItem(choice.id);
     if (!item || !ItemUsable(*item)) return;

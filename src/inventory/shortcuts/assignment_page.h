@@ -7,13 +7,13 @@ namespace orvessa {
 
 class CombatRingButtons;
 
-// Where the player puts skills, actions, items and macros on the bar, and takes them off it.
+// Page on which the player puts skills, actions, items and macros on the bar, and removes them.
 class AssignmentPage final : public PanelPage {
  public:
   AssignmentPage(PanelSlot& slot, Shortcuts& shortcuts, PanelActions& actions, CombatRingButtons& ring)
       : PanelPage(slot), shortcuts(shortcuts), actions(actions), ring(ring) {}
 
-  // Both open the page: with something that waits for its cell, or with a cell that waits for something.
+  // Both open the page: Place to choose a cell for an object, ChooseFor to choose an object for a cell.
   void Place(ShortcutKind kind, std::int32_t id);
   void ChooseFor(int index);
 

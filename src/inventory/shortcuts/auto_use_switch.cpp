@@ -24,7 +24,8 @@ class AutoUseSwitch final : public MainTasks {
     Refresh();
   }
 
-  // A wish that is not confirmed is sent once more. The first request always goes out: another may be on its way.
+  // A change that is not confirmed is sent once more. The first request is sent in any case, since an earlier one may
+  // still be under way.
   void Refresh() {
     if (wish && !sending) {
       const double waited = slot.Now() - wishAt;
@@ -59,7 +60,7 @@ class AutoUseSwitch final : public MainTasks {
   const Ref<Toggle> toggle;
   std::optional<bool> wish;
   double wishAt = 0;
-  int requests = 0;  // for this wish
+  int requests = 0;  // for the current wish
   bool sending = false;
 };
 

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// "Use automatically" under the card of a skill's or an action's shortcut. The server holds the mark: the switch shows
-// the player's wish until that is confirmed, or for three seconds. `configure` may be empty.
+// Adds the switch "Use automatically" to the card of a skill's or an action's shortcut. The server stores the setting:
+// the switch shows the player's choice until it is confirmed, or for three seconds. `configure` may be empty.
 void BuildShortcutDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const KnownShortcut& shortcut,
                                std::function<void(std::int32_t skillId)> configure);
 

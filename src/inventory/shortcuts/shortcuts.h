@@ -10,7 +10,7 @@ class AutoSupplies;
 class MacroRunner;
 class PanelActions;
 
-// The bar of shortcuts, and using what lies on it. It works while the panel is closed; the HUD places it.
+// The shortcut bar, and the use of its contents. It also works while the panel is closed; the HUD places it.
 class Shortcuts {
  public:
   static constexpr int PageCount = 10, PageSize = KnownShortcut::PageSize, MaximumRows = 4;
@@ -21,32 +21,33 @@ class Shortcuts {
 
   void Reset() { page = 0; }
 
-  // These do nothing for what is not there, not usable or not ready.
+  // These do nothing for an object that is missing, not usable or not ready.
   void UseShortcut(const KnownShortcut& shortcut);
   void UseSkill(std::int32_t skillId);
   void Remove(int index);
 
-  // For the HUD's own buttons that stand for a cell. The first adds its picture, and is false for an empty one.
+  // For the HUD's own buttons that represent a cell. The first adds the cell's picture, and returns false for an empty
+  // cell.
   bool ConfigureHudShortcut(ToolkitUI::Parent face, int index);
   int HudShortcutCooldown(int index) const;
   void UseHudShortcut(int index);
 
   void Key(ViewKey& key) const;
   void Build(ToolkitUI::Parent parent);
-  // Adds the cells of a page to a row. Gives what keeps them up to date, for the one timer of all rows.
+  // Adds the cells of a page to a row. Returns a function that updates them, for the common timer of all rows.
   Refresher BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name,
                        const std::function<void(int index)>& tap);
   void ChangePage(int delta) { page = (page + delta % PageCount + PageCount) % PageCount; }
   int Rows() const { return rows; }
   void ChangeRows(int delta);
 
-  int page = 0;  // of the lowest row
+  int page = 0;  // page of the lowest row
 
-  // Each may be empty.
-  std::function<bool(const KnownSkill&)> GroundSkillAim;  // whether it has taken the cast over
+  // Callbacks; each may be empty.
+  std::function<bool(const KnownSkill&)> GroundSkillAim;  // returns true if it has taken over the cast
   std::function<bool(std::int32_t skillId)> RecipeBookSkill;
   std::function<void(std::int32_t skillId)> ConfigureAutoSkill;
-  std::function<void(int index)> chooseFor;  // an empty cell was tapped
+  std::function<void(int index)> chooseFor;  // called for a tap on an empty cell
 
  private:
   struct Face;
@@ -64,7 +65,7 @@ class Shortcuts {
   MacroRunner& macros;
   AutoSupplies& supplies;
   int rows;
-  std::map<std::int32_t, std::int32_t> kinds;  // of the items that have lain on the bar, by object
+  std::map<std::int32_t, std::int32_t> kinds;  // item ids of the objects that have been on the bar, by object id
 };
 
 }  // namespace orvessa

@@ -34,7 +34,7 @@ bool ToggleActive(const PlayerEffectsState& effects, std::int32_t skillId) {
   });
 }
 
-// The face is the largest square in the middle of its cell.
+// Keeps the face the largest square in the middle of its cell.
 void KeepSquare(const Ref<Element>& cell, const Ref<Element>& face) {
   cell->On<GeometryChanged>([cell, face] {
     const Rect room = cell->ContentRect();
@@ -66,7 +66,7 @@ void Shortcuts::ChangeRows(int delta) {
   Prefs().Save();
 }
 
-// Of the bag it holds only what lies on the bar, so that loot rebuilds nothing.
+// The key contains only those items of the bag that are on the bar, so that loot causes no rebuild.
 void Shortcuts::Key(ViewKey& key) const {
   const InventorySkillsState& bag = slot.Bag();
   key.Add(page, rows, bag.ShortcutsRevision(), bag.SkillsRevision(), bag.MacroRevision(), slot.ui.open.hudEditor);
@@ -94,8 +94,8 @@ Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, b
     if (slot.Bag().FindShortcut(index)) return UseHudShortcut(index);
     if (chooseFor) chooseFor(index);
   });
-  // The lowest lies where windows have their buttons. Whoever presses one again, when it has closed the window, keeps
-  // his skills in sight.
+  // The lowest row lies where windows have their buttons. If a press on such a button has closed the window, its
+  // repetition must not turn the page with the player's skills.
   const auto pager = [lowest](ToolkitUI::Parent parent, std::string_view text, ToolkitUI::Press press,
                               ButtonOptions options) {
     options.classes += lowest ? " pager weighty" : " pager";
@@ -121,7 +121,7 @@ Shortcuts::Refresher Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, s
                                            const std::function<void(int)>& tap) {
   std::vector<Face> faces;
   for (int index = rowPage * PageSize; index < (rowPage + 1) * PageSize; ++index) {
-    const auto held = std::make_shared<bool>();  // the release of a press that has opened the card uses nothing
+    const auto held = std::make_shared<bool>();  // releasing a press that has opened the card uses nothing
     const Ref<ui::Button> cell = ToolkitUI::HudButton(row, "",
                                                       [=] {
                                                         if (!*held) tap(index);
@@ -151,7 +151,7 @@ Shortcuts::Refresher Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, s
   };
 }
 
-// While the HUD is being arranged, a bar with something on it shows better how it will look.
+// While the HUD is being arranged, sample skills show what the bar will look like.
 void Shortcuts::BuildEmptyFace(ToolkitUI::Parent face, int position) {
   const std::vector<KnownSkill> samples =
       slot.ui.open.hudEditor ? SkillsOfKind(slot.Bag(), /*passive=*/false) : std::vector<KnownSkill>();
@@ -176,7 +176,7 @@ void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortc
   } else if (shortcut.kind != ShortcutKind::Item) {
     ToolkitUI::Ignored(face->Add<ToolkitGlyph>(ShortcutGlyph(shortcut.kind)))->AddClass("shortcut-action");
   } else {
-    // What is used up stays on the bar, dim, until there is more of it.
+    // An item that is used up stays on the bar, dimmed, until there is more of it.
     const InventoryItem* item = slot.Bag().FindItem(shortcut.id);
     if (item) kinds[shortcut.id] = item->itemId;
     face->ToggleClass("shortcut-used-up", !item);
@@ -187,7 +187,7 @@ void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortc
   }
 }
 
-// What the client does not know has no card.
+// Objects that the client does not know have no card.
 void Shortcuts::AttachCard(const Ref<Element>& cell, const KnownShortcut& shortcut, std::function<void()> opened) {
   const InventorySkillsState& bag = slot.Bag();
   ToolkitUI& toolkit = slot.windows.toolkit;

@@ -5,17 +5,17 @@
 
 namespace orvessa {
 
-// The active or the passive ones, by id.
+// Returns the active or the passive skills, sorted by id.
 std::vector<KnownSkill> SkillsOfKind(const InventorySkillsState& bag, bool passive);
-// Its card names what a cast uses up, if it does.
+// Attaches the skill's card, which names the items that a cast uses up.
 void AttachSkillCard(PanelSlot& slot, const Ref<Element>& target, const KnownSkill& skill, TipOptions options = {});
 
-// What the character has learnt. A cell only shows its skill's card.
+// Shows the skills that the character has learnt. A tap on a cell only shows the skill's card.
 class SkillsPage final : public PanelPage {
  public:
   using PanelPage::PanelPage;
 
-  // While it is empty, no skill offers to be enchanted.
+  // While this is empty, no skill has a button for enchanting.
   std::function<Task<>(const KnownSkill&)> OpenSkillEnchantment;
 
  private:

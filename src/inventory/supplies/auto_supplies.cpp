@@ -150,7 +150,7 @@ const InventoryItem* AutoSupplies::SupplyWeapon() const {
   return nullptr;
 }
 
-// The player's own choice; then what is on already; then what is made for the weapon's grade.
+// Prefers the player's own choice, then a shot that is already switched on, then one for the weapon's grade.
 const InventoryItem* AutoSupplies::SelectShot(int group) const {
   const InventoryItem* weapon = SupplyWeapon();
   if (!weapon) return nullptr;
@@ -299,7 +299,7 @@ void AutoSupplies::SaveResourcePreferences() const {
   Prefs().Save();
 }
 
-// At a threshold of 0 the server would never drink.
+// With a threshold of 0 the server would never use a potion, so the default is set first.
 Task<bool> AutoSupplies::ToggleHp(bool enabled) {
   if (enabled && ServerHpPercent() == 0 && SaveHpPercent) {
     if (!co_await SaveHpPercent(DefaultHpPercent)) co_return false;

@@ -14,12 +14,12 @@ inline constexpr std::array SupplyTabModes{SupplyMode::Cp, SupplyMode::Hp, Suppl
 
 constexpr bool IsShot(SupplyMode mode) { return mode >= SupplyMode::Soulshots; }
 std::string SupplyName(SupplyMode mode);
-// "SS"
+// Returns a short text like "SS".
 std::string_view SupplyBadge(SupplyMode mode);
 
-// Potions and shots that are used by themselves. The server drinks for HP and fires the shots; the client drinks for
-// CP and MP, and keeps each group of shots pointed at something that fits the weapon. One request is out at a time,
-// and what the player asks for meanwhile is dropped. Main thread.
+// Potions and shots that are used automatically. The server uses HP potions and shots; the client uses CP and MP
+// potions, and keeps each group of shots set to one that fits the weapon. Only one request is pending at a time;
+// further requests of the player are dropped. Main thread.
 class AutoSupplies final : public MainTasks {
  public:
   static constexpr double TickSeconds = 0.5, PotionSeconds = 1, ShotRetrySeconds = 3;
@@ -36,12 +36,12 @@ class AutoSupplies final : public MainTasks {
   const InventoryItem* SupplyItem(SupplyMode mode) const;
   const InventoryItem* SupplyWeapon() const;
   bool SupplyAccepts(SupplyMode mode, const InventoryItem& item) const;
-  // The mode that an item serves, whatever weapon is worn.
+  // Returns the mode that an item belongs to, regardless of the weapon.
   std::optional<SupplyMode> ModeOf(std::int32_t itemId) const;
   bool SupplyActive(SupplyMode mode) const;
-  // Shots that are wanted, though the server may not have switched them on.
+  // True if these shots are wanted, even if the server has not switched them on.
   bool Follows(SupplyMode mode) const { return IsShot(mode) && shots[GroupOf(mode)].follow; }
-  // In percent, for potions.
+  // Returns the threshold of a potion in percent.
   int Threshold(SupplyMode mode) const;
   bool ShortcutAutomatic(const KnownShortcut& shortcut) const;
   bool SupplyOnline() const;
@@ -52,19 +52,19 @@ class AutoSupplies final : public MainTasks {
   void Choose(SupplyMode mode, std::int32_t objectId);
   void SetItemAutoUse(int shortcutIndex, bool enabled);
 
-  // The bar of the HUD, and what it is built from.
+  // The supply bar of the HUD, and its key.
   void BuildSupplyBar(ToolkitUI::Parent parent);
   void SupplyBarKey(ViewKey& key) const;
-  // The item's picture, or a grey stand-in.
+  // Adds the item's picture, or a grey placeholder.
   void BuildSupplyIcon(ToolkitUI::Parent cell, SupplyMode mode) const;
   void BuildItemShortcutAutoFooter(ToolkitUI::Parent footer, int index);
   void OpenSupply(SupplyMode mode);
 
-  SupplyMode supplyMode = SupplyMode::Hp;  // that the page shows
+  SupplyMode supplyMode = SupplyMode::Hp;  // mode that the page shows
   std::string notice;
-  // Stores the server's threshold for HP; without it that cannot be changed.
+  // Stores the threshold for HP on the server. While unset, it cannot be changed.
   std::function<Task<bool>(int percent)> SaveHpPercent;
-  // Without it, whenever the character is alive in the world.
+  // Whether supplies may be used. While unset, they may whenever the character is alive in the world.
   std::function<bool()> SupplyAllowed;
 
  private:
@@ -83,14 +83,14 @@ class AutoSupplies final : public MainTasks {
   static int GroupOf(SupplyMode mode) { return int(mode) - int(SupplyMode::Soulshots); }
   static SupplyMode ModeOfGroup(int group) { return SupplyMode(int(SupplyMode::Soulshots) + group); }
   void Bind(std::int32_t playerId);
-  // Both say whether they have started a request.
+  // Both return whether they have started a request.
   bool TickShots(int group);
   bool TickPotion(SupplyMode mode);
   const InventoryItem* FindSupply(SupplyMode mode) const;
   const InventoryItem* SelectShot(int group) const;
   std::vector<std::int32_t> AutomaticShots(int group) const;
   int ServerHpPercent() const;
-  // While it is online.
+  // Valid only while the character is online.
   GameSession& Session() const { return *slot.Client().session; }
 
   Task<> SupplyRequest(std::function<Task<bool>()> request);
@@ -107,12 +107,12 @@ class AutoSupplies final : public MainTasks {
   mutable std::optional<MobileAutoSupplyCatalog> catalog;
   std::int32_t supplyPlayer = 0;  // 0: not bound
   std::string supplyKey;
-  std::array<Resource, 3> resources{};  // by mode; that of HP lies with the server
+  std::array<Resource, 3> resources{};  // by mode; the values for HP are stored by the server
   std::array<double, 3> nextUse{};
   std::array<ShotGroup, 2> shots{};
   double nextTick = 0;
   bool sending = false;
-  // The object that each mode uses, as of this revision of the bag.
+  // The object that each mode uses, valid for this revision of the bag.
   mutable std::array<std::int32_t, SupplyTabModes.size()> selected{};
   mutable std::int64_t selectionRevision = -1;
 };

@@ -30,7 +30,7 @@ WindowFrame SuppliesPage::Frame() const {
           .classes = "inventory-window supply-window"};
 }
 
-// Counts, and whether a request is out, are followed in place.
+// Counts and pending requests are not part of the key: they are updated in place.
 void SuppliesPage::Key(ViewKey& key) const {
   const SupplyMode mode = supplies.supplyMode;
   key.Add(mode, paging.page, slot.Bag().ItemSetRevision(), slot.Bag().Equipment(), ObjectOf(supplies.SupplyItem(mode)),
@@ -79,7 +79,7 @@ void SuppliesPage::BuildCurrent(ToolkitUI::Parent card, SupplyMode mode) {
     toggle->SetEnabled(supplies.SupplyOnline() && !supplies.Sending() && (item || waiting));
   };
   Follow(card, refresh);
-  // It moves when the state does.
+  // The toggle moves only when the state has changed.
   toggle->OnChange([this, mode, refresh](bool wanted, bool) {
     supplies.ToggleSupply(mode, wanted);
     refresh();

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Where the player chooses the item and the threshold of each kind of supply, and switches it on.
+// Page on which the player chooses the item and the threshold of each kind of supply, and switches it on.
 class SuppliesPage final : public PanelPage {
  public:
   SuppliesPage(PanelSlot& slot, AutoSupplies& supplies) : PanelPage(slot), supplies(supplies) {}
@@ -27,7 +27,7 @@ class SuppliesPage final : public PanelPage {
 
   AutoSupplies& supplies;
   Paging paging{.size = ChoicesOnPage};
-  std::optional<int> threshold;  // where the player has moved the slider
+  std::optional<int> threshold;  // position of the slider, if the player has moved it
 };
 
 }  // namespace orvessa

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double RefreshSeconds = 0.25;
 constexpr int PlaceholderItems[] = {1539, 5592, 728, 1467, 3952};  // by mode
-constexpr int PlainAutoUseKinds[] = {1, 4};                        // the catalog's `automatic`
+constexpr int PlainAutoUseKinds[] = {1, 4};                        // values of `automatic` in the catalog
 
 }  // namespace
 

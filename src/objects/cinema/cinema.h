@@ -8,19 +8,19 @@ namespace orvessa {
 
 class HostConfiguration;
 
-// While the player is near the town's screen, asks the server every second what it shows, and shows that. A tap on the
-// screen speaks to it.
+// Shows the server's broadcast on the town's screen while the player is near, and asks the server for it every second.
+// A tap on the screen talks to it.
 class Cinema final : public MainTasks {
  public:
   Cinema(const ControlContext& context, const HostConfiguration& host) : c(context), host(host) {}
   ~Cinema() { StopTasks(); }
 
-  // True only for what the screen shall show; other packets it merely looks at.
+  // Returns true only for packets of the broadcast; others are merely observed.
   bool ApplyCinemaPacket(const WorldPacket& packet);
   void UpdateCinema();
   bool TryTap(Vec2 pixels);
   void SuspendCinema();
-  // Also forgets which object the screen is.
+  // Suspends the cinema, and also forgets which object the screen is.
   void ResetCinema();
 
   const DunmarCinemaPlayback* Playback() const { return playback ? &*playback : nullptr; }

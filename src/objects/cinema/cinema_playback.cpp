@@ -79,13 +79,13 @@ void DunmarCinemaPlayback::Follow(const MainCinemaFrame& frame) {
   const double position = state.PositionSeconds(clock.Now());
   if (Correct(frame, position)) return;
   const bool running = frame.Playing() && position < double(frame.durationMs) / 1000;
-  // Also a broadcast that stands needs a first picture.
+  // A paused broadcast needs a first picture, too.
   running || !decoder->hasFrame ? decoder->player->Play() : decoder->player->Pause();
   notice = !running ? L::N("Пауза эфира") : decoder->hasFrame ? L::N("Прямой эфир") : Loading;
   decoder->audio->muted = !frame.Playing() || !decoder->hasFrame;
 }
 
-// True when it has drifted too far, and something is being done about that.
+// Returns true if the video has drifted too far, and is being corrected.
 bool DunmarCinemaPlayback::Correct(const MainCinemaFrame& frame, double position) {
   VideoPlayer& player = *decoder->player;
   const double target = std::min(position, std::max(0.0, player.Length() - LastMoment)),
@@ -146,7 +146,7 @@ void DunmarCinemaPlayback::Fail() {
   retryAt = clock.Now() + RetrySeconds;
 }
 
-// Without its texture the material is black again.
+// Destroys the decoder's texture, which makes the screen black again.
 void DunmarCinemaPlayback::Release(const char* why) {
   decoder.reset();
   notice = why;

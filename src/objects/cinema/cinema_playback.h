@@ -10,10 +10,10 @@
 
 namespace orvessa {
 
-// The town's screen, and the decoder that it keeps in step with the server's broadcast. Without a picture it is black.
+// The town's screen, with a decoder that is kept in step with the server's broadcast. Black while there is no picture.
 class DunmarCinemaPlayback {
  public:
-  // InvalidOperationError without its shader.
+  // Throws InvalidOperationError if the screen's shader is missing.
   DunmarCinemaPlayback(const MainCinemaState& state, const Clock& clock, std::shared_ptr<HttpTransport> network);
 
   // Once a frame.
@@ -21,11 +21,11 @@ class DunmarCinemaPlayback {
   bool Hit(const Ray& ray) const;
 
   bool ShowsPicture() const;
-  // How the broadcast stands, for the player. Nothing shows it yet.
+  // Returns the state of the broadcast as a text for the player. Not shown anywhere yet.
   std::string Notice() const;
 
  private:
-  // All that goes with one opening of a video.
+  // Everything that belongs to one opened video.
   struct Decoder {
     Owned<RenderTexture> texture;
     Owned<SceneObject> object;

@@ -6,15 +6,15 @@
 
 namespace orvessa {
 
-// The server's question whether a door shall be opened or closed. Unanswered, it lapses.
+// Shows the server's question whether a door is to be opened or closed. Without an answer the question expires.
 class DoorQuestion final : public MainTasks {
  public:
   explicit DoorQuestion(const ControlContext& context) : c(context) {}
   ~DoorQuestion() { StopTasks(); }
 
-  // Once in each pass of the interface.
+  // Call once in each pass of the interface.
   void UpdateDoorConfirmation();
-  // Once the store has had it: the same question again starts its time anew.
+  // Call after the store has applied the packet: if the question is repeated, its time starts again.
   void ObservePacket(ByteSpan packet);
   Task<> AnswerDoorConfirmation(bool accept);
 

@@ -21,13 +21,14 @@ struct DoorHinge {
   Vec3 closedPosition{}, openPosition{}, closedRotation{}, openRotation{}, pivot{}, scale{1};
 };
 
-// What a closed door hides, in the server's units.
+// The box in which a closed door blocks the view, in the server's units.
 struct DoorSightBox {
-  // From 0 to 1: where the way enters the box, grown by a margin. The ends are in the engine's space.
+  // Returns where the way enters the box, as a fraction of the way. The box is enlarged by a margin. The ends of the
+  // way are in the engine's space.
   std::optional<float> Entry(Vec3 from, Vec3 to, float margin = 0) const;
 
   Vec3 centre{}, halfSize{};  // width, depth, height
-  Vec2 along{1, 0};           // of its width
+  Vec2 along{1, 0};           // direction of the width
 };
 
 struct ServerDoorDefinition {
@@ -41,9 +42,9 @@ struct ServerDoorDefinition {
 // The doors of the world, by the permanent id that the server gives them.
 class ServerDoorCatalog {
  public:
-  // From the built-in table "WorldDoors". One that is missing or bad is logged, and has no doors.
+  // Reads the built-in table "WorldDoors". If it is missing or invalid, this is logged, and the catalog is empty.
   static ServerDoorCatalog Load();
-  // DataError when a single door is wrong.
+  // Throws DataError if a single door is invalid.
   static ServerDoorCatalog Parse(std::string_view json);
 
   const ServerDoorDefinition* Find(int id) const;

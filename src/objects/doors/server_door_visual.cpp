@@ -52,7 +52,7 @@ void ServerDoorVisual::OnCreate() {
 }
 
 void ServerDoorVisual::Pose(float open) {
-  // Whoever shows an actor first puts it where the server has it, which is not where a door hangs.
+  // The object may have been placed at the server's position of the actor, which is not where the door hangs.
   const Vec3 place = Point(glm::mix(hinge.closedPosition, hinge.openPosition, open));
   if (std::exchange(shownOpen, open) == open && Owner().Position() == place) return;
   Owner().SetPosition(place);
@@ -61,7 +61,7 @@ void ServerDoorVisual::Pose(float open) {
 
 void ServerDoorVisual::ObserveAt(const WorldEntity& door, double now) {
   Pose(motion.Sample(door.door->closed, door.door->stateChangedAt, now));
-  // Without a ruin of its own, a destroyed door is gone.
+  // A destroyed door is shown only if it has a model of its own for that.
   const std::string_view ruin = hinge.grades.back() == hinge.grades.front() ? std::string_view() : hinge.grades.back();
   const std::string_view path = door.dead ? ruin : hinge.grades.at(door.door->damageGrade);
   if (path == requested) return;

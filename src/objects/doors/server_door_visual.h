@@ -9,16 +9,17 @@ namespace orvessa {
 
 struct WorldEntity;
 
-// How far a door is open, from 0 to 1. It starts as it is first seen, and then moves without a jump.
+// Calculates how far a door is open, from 0 to 1. Starts with the state in which the door is first seen, and then moves
+// without a jump.
 class DoorMotion {
  public:
   explicit DoorMotion(const DoorHinge& hinge) : moveTime(hinge.moveTime), eased(hinge.eased) {}
 
-  // A change counts from the moment at which its packet arrived.
+  // A change takes effect from the moment at which its packet arrived.
   float Sample(bool nextClosed, double changedAt, double now);
 
   static Quat Rotation(Vec3 rotator);
-  // The short way round.
+  // Takes the short way round.
   static Vec3 RotatorLerp(Vec3 from, Vec3 to, float share);
 
  private:
@@ -30,7 +31,7 @@ class DoorMotion {
   float parameter = 0;
 };
 
-// Poses its object as the door, and shows the model that fits the damage.
+// Moves its object like the door, and shows the model that fits the damage.
 class ServerDoorVisual final : public Component {
  public:
   explicit ServerDoorVisual(const ServerDoorDefinition& definition)

@@ -87,7 +87,7 @@ float ServerDoors::DoorCameraLimit(Vec3 anchor, Vec3 direction, float distance, 
   const float margin = std::max(radius, 0.0f) * ServerUnitsInMetre + CameraMargin;
   float share = 1;
   for (const auto& [id, box] : closed) {
-    // A camera that starts inside a door is not held by it.
+    // A door does not restrict a camera that starts inside it.
     if (const auto entry = box.Entry(anchor, anchor + direction * distance, margin); entry > 0)
       share = std::min(share, *entry);
   }

@@ -10,8 +10,8 @@ namespace orvessa {
 class ActorSpawner;
 struct ShownActor;
 
-// Shows the doors, walls and seats that the server has announced near the player, among the shown actors. Neither the
-// camera nor a name looks through a closed door.
+// Shows the doors, walls and seats that the server has announced near the player, as part of the shown actors. A closed
+// door stops the camera, and hides the names behind it.
 class ServerDoors {
  public:
   static constexpr float DoorVisibleRange = 250, SeatVisibleRange = 60;
@@ -39,8 +39,8 @@ class ServerDoors {
   struct {
     std::string door, wall, seat;
   } names;
-  std::optional<int> namesRevision;  // of the language
-  int created = 0;                   // in this frame
+  std::optional<int> namesRevision;  // revision of the language of `names`
+  int created = 0;                   // number of objects created in this frame
   std::vector<std::pair<int, DoorSightBox>> closed;
   std::set<int> missingDefinitions;
 };

@@ -42,7 +42,7 @@ Task<> Fishing::RequestFishing(bool start) {
   try {
     sent = co_await owner->SendWorld(MainFishingRequests::AutoFish(start));
   } catch (const std::exception&) {
-    // The notice says it.
+    // The notice below reports the failure.
   }
   if (c.client.session != owner) co_return;
   sending = false;
@@ -78,7 +78,7 @@ bool Fishing::TryAnimateFishing(const WorldEntity& actor, ShownActor& shown) {
   AvatarAnimation& animation = *shown.view.animation;
   if ((!record->lineCast && record->motion != Motion::End) || !animation.Player()) return false;
 
-  // A motion plays once; with the line in the water he then waits.
+  // A motion plays once. While the line is in the water, the actor then plays the waiting clip.
   const auto elapsed = float(std::max(0.0, store.Now() - record->motionSeconds));
   const auto isOver = [&](const ClipState* state) {
     return !state || (state->wrap != ClipWrap::Loop && elapsed >= state->clip->Length());

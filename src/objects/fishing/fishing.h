@@ -13,7 +13,7 @@ namespace orvessa {
 
 class CombatInteraction;
 
-// The server fishes for the player once he has asked. This asks, and shows all who fish with their clips and lines.
+// Asks the server to fish for the player, or to stop that, and shows everybody who fishes with his clips and his line.
 class Fishing final : public MainTasks {
  public:
   Fishing(const ControlContext& context, const CombatInteraction& combat)
@@ -23,12 +23,12 @@ class Fishing final : public MainTasks {
   bool ApplyFishingPacket(const WorldPacket& packet);
   Task<> RequestFishing(bool start);
 
-  // Whether it has chosen his clip.
+  // Returns whether a fishing clip was chosen for the actor.
   bool TryAnimateFishing(const WorldEntity& actor, ShownActor& shown);
-  // Once a frame, when the bones stand.
+  // Call once a frame, after the bones have been posed.
   void UpdateFishingVisuals();
   void ForgetFishingActor(int id);
-  // For another region.
+  // Call when the region changes.
   void InvalidateFishingWater();
   void Reset();
 

@@ -27,7 +27,7 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
                                                            if (openInventory) openInventory();
                                                          },
                                                          {.name = "fishing-equipment"});
-  const auto ends = std::make_shared<bool>();  // as the button says
+  const auto ends = std::make_shared<bool>();  // whether the button ends the fishing
   const Ref<ui::Button> toggle =
       toolkit.HudRequest(buttons, L::T("Рыбачить"), [this, ends] { return fishing.RequestFishing(!*ends); },
                          {.name = "fishing-toggle", .classes = "primary"});

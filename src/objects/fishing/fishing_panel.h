@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// At the water the HUD offers to fish, and says how that goes.
+// The part of the HUD that offers to fish when the player is at the water, and shows the progress.
 class FishingPanel {
  public:
   FishingPanel(const ControlContext& context, Fishing& fishing) : c(context), fishing(fishing) {}

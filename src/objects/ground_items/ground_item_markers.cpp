@@ -54,7 +54,7 @@ std::optional<Vec2> GroundItemMarkers::OnScreen(const GroundItem& item, float li
                                                                                              : std::nullopt;
 }
 
-// An item keeps its marker for as long as it has one.
+// An item keeps its marker for as long as it is among the nearest.
 void GroundItemMarkers::Scan() {
   NearestDrops<MaximumMarkers> nearest;
   for (const auto& [id, item] : c.client.stores.world.lifecycle.Drops()) {

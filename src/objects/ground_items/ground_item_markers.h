@@ -9,19 +9,19 @@
 
 namespace orvessa {
 
-// An icon and a name over each of the items that lie nearest to the player.
+// Shows an icon and a name above each of the items on the ground that are nearest to the player.
 class GroundItemMarkers {
  public:
   static constexpr int MaximumMarkers = 16, VisibleRange = 400;  // server units
 
   GroundItemMarkers(const ControlContext& context, MobileIconAtlas& icons) : c(context), icons(icons) {}
 
-  // With each HUD. It lies under all else.
+  // Call for each new HUD. The markers lie below everything else in it.
   void Build(const Ref<Element>& parent);
-  // Once a frame, when the camera stands.
+  // Call once a frame, after the camera has moved.
   void Show();
   void Hide();
-  // Of the markers under a tap, the item that lies nearest and within reach; else 0.
+  // Returns the nearest item within reach whose marker is under the tap; 0 if there is none.
   int At(Vec2 pixels) const;
   int Count() const;
 

@@ -96,7 +96,7 @@ void GroundItemModels::Scan() {
   }
 }
 
-// Nothing while the ground there is not loaded.
+// Returns nullopt while the ground there is not loaded.
 std::optional<Vec3> GroundItemModels::OnGround(const GroundItem& item) const {
   const Vec3 told = EnginePosition(item.position);
   const std::optional<Vec3> ground = c.world.NetworkGroundReady(told);
@@ -151,7 +151,7 @@ void GroundItemModels::ApplyCardIcon(Model& model) {
   model.card->SetEnabled(true);
 }
 
-// When it fails, the card stays.
+// If this fails, the card stays visible.
 Task<> GroundItemModels::LoadStatue(int objectId, std::string job, bool upright) {
   const CancelToken token = models[objectId].load.Token();
   const int itemId = models[objectId].itemId;
@@ -163,7 +163,7 @@ Task<> GroundItemModels::LoadStatue(int objectId, std::string job, bool upright)
     Model& model = models.at(objectId);
     if (!original) throw IoError("Its template is gone");
     if (!(model.statue = statues.Acquire(*original))) co_return;
-    // An idle clone holds the template, whose materials the statue draws with.
+    // The unused clone keeps the template loaded, because the statue uses its materials.
     AvatarTemplateResources::Clone(original, model.root.Get());
     SceneObject& pivot = SceneObject::Create("Pivot", model.root.Get());
     pivot.SetLocal(upright ? RestOnFloor(model.statue->Extent()) : LayWeaponFlat(model.statue->Extent()));

@@ -12,7 +12,7 @@ class ActorTemplates;
 class MobileIconAtlas;
 class ModelLookup;
 
-// Lays the nearest items into the world: each as a card with its icon, and as its model where it has one.
+// Shows the nearest items on the ground: each as a card with its icon, or as its model if it has one.
 class GroundItemModels final : public MainTasks {
  public:
   static constexpr int MaximumModels = 24, Range = 1200;  // server units
@@ -22,14 +22,14 @@ class GroundItemModels final : public MainTasks {
       : c(context), lookup(lookup), templates(templates), icons(icons) {}
   ~GroundItemModels();
 
-  // Where a statue with that extent goes. A weapon lies on its thinnest side, and is given a size that can be seen.
+  // Return the pose for a statue of this extent. A weapon lies on its thinnest side, and is scaled to a visible size.
   static Pose RestOnFloor(const Bounds& extent);
   static Pose LayWeaponFlat(const Bounds& extent);
 
   // Once a frame.
   void Update();
   void Clear();
-  // The item within reach that is drawn nearest to a tap, if that is near enough; else 0.
+  // Returns the item within reach that is drawn nearest to the tap; 0 if none is near enough.
   int At(Vec2 pixels) const;
   int StatueCount() const;
 

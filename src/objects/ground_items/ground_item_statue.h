@@ -10,10 +10,10 @@
 
 namespace orvessa {
 
-// A model that will never move, in as few plain meshes as can be. It draws with its template's materials.
+// A model that never moves, merged into as few plain meshes as possible. Uses the materials of its template.
 class GroundItemStatue {
  public:
-  // Null when the template has nothing to draw.
+  // Returns null if the template has nothing to draw.
   static std::shared_ptr<GroundItemStatue> Bake(SceneObject& original);
 
   SceneObject& Spawn(SceneObject& parent, int layer) const;
@@ -32,7 +32,7 @@ class GroundItemStatue {
   Bounds extent;
 };
 
-// One statue for each template. It is in use while somebody else holds it, and some idle ones are kept.
+// Holds one statue for each template. A statue is idle while nobody else holds it; some idle ones are kept.
 class GroundItemStatues {
  public:
   static constexpr int IdleLimit = 16;

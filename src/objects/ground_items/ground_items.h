@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// What lies on the ground: as markers or as models, as the player has chosen, and picked up by a tap.
+// Shows the items on the ground as markers or as models, depending on the player's setting, and picks them up by a tap.
 class GroundItems {
   Movement& m;
   MobileIconAtlas icons;
@@ -15,7 +15,7 @@ class GroundItems {
   GroundItems(Movement& movement, const ModelLookup& lookup, ActorTemplates& templates)
       : m(movement), pickup(movement), markers(movement, icons), models(movement, lookup, templates, icons) {}
 
-  // Once a frame, when the camera stands.
+  // Call once a frame, after the camera has moved.
   void UpdateGroundItems();
   bool TryPickGroundItem(Vec2 pixels);
   void ResetGroundItems();

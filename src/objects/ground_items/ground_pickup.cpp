@@ -47,7 +47,8 @@ Task<bool> GroundPickup::AwaitStop(std::int64_t request) {
   co_return false;
 }
 
-// Once it is sent it stays pending, until the item is gone or the server refuses.
+// After the request has been sent, the item stays pending until it is gone, the server refuses, or no answer has come
+// in time.
 Task<> GroundPickup::RequestGroundPickup() {
   const std::int64_t request = ++generation;
   const char* failure = nullptr;

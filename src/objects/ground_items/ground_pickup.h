@@ -4,16 +4,17 @@
 
 namespace orvessa {
 
-// Picks up what the player has tapped, one thing at a time: first he stops, and only when that has been sent he asks.
+// Picks up the items that the player taps, one at a time. The character is stopped first, and the request is sent only
+// after the stop.
 class GroundPickup final : public MainTasks {
  public:
   explicit GroundPickup(Movement& movement) : m(movement) {}
   ~GroundPickup() { StopTasks(); }
 
   bool GroundItemsAvailable() const;
-  // Whether the tap is used up.
+  // Returns whether the tap is used up.
   bool PickGroundItem(int objectId);
-  // After the stores have had it.
+  // Call after the stores have applied the packet.
   void GroundItemsPacket(ByteSpan packet);
   // Once a frame.
   void Expire();

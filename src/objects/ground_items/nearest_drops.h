@@ -14,7 +14,7 @@ inline bool IsGroundItemInPickupRange(WorldPosition player, WorldPosition item) 
   return SquaredDistance(player, item) <= GroundItemPickupRange * GroundItemPickupRange;
 }
 
-// Of the items that it is offered, the nearest ones; of two as near, that with the smaller id.
+// Keeps the nearest of the items that it is offered. At equal distance, the smaller id comes first.
 template <std::size_t Capacity>
 class NearestDrops {
  public:

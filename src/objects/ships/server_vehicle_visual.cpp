@@ -62,7 +62,7 @@ Task<> ServerVehicleVisual::LoadNative(Loader loader) {
   try {
     const Ref<SceneObject> base = co_await loader("vehicle-boat-base", token);
     token.ThrowIfCancelled();
-    // At once, and hidden: a template without a clone may be trimmed while the mast is on its way.
+    // Cloned at once, but hidden: a template without a clone may be trimmed while the mast is loading.
     Owned<SceneObject> hull(ShowThing(*base, Owner()));
     hull->SetActive(false);
     const Ref<SceneObject> mast = co_await loader("vehicle-boat-mast", token);

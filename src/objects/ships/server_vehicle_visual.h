@@ -7,19 +7,19 @@
 
 namespace orvessa {
 
-// A ship: plain boxes at once, and its models when they have come. Its colliders are on the entities' layer.
+// Shows a ship: first as plain boxes, and as models once they are loaded. Its colliders are on the entities' layer.
 class ServerVehicleVisual final : public Component {
  public:
   using Loader = std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)>;
 
   explicit ServerVehicleVisual(int objectId) : objectId(objectId) {}
 
-  // The ship that a query has met, if it was one.
+  // Returns the ship that a collision query has hit; null if it has hit something else.
   static ServerVehicleVisual* Of(const Hit& hit);
 
   void OnCreate() override;
   void OnDestroy() override { request.Cancel(); }
-  // A failure is logged, and the boxes stay.
+  // Loads the models. A failure is logged, and the boxes stay.
   Task<> LoadNative(Loader loader);
 
   int VehicleId() const { return objectId; }

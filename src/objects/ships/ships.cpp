@@ -89,7 +89,8 @@ bool Ships::PresentPassenger(WorldEntity& actor, ShownActor& shown) {
   shown.avatar->SetRotation(ServerRotation(ship.DeckHeading() + (actor.passenger->heading & 0xFFFF)));
 
   const bool walks = actor.passenger->IsMoving(now);
-  // Of his course on the deck: his steps there are whole centimetres, and would make his gait tremble.
+  // Uses the speed of his course on the deck: his positions there are whole centimetres, which would make his gait
+  // tremble.
   const double step = c.engine.frame.step;
   shown.view.animation->ObserveMovement({}, {actor.passenger->speed / ServerUnitsInMetre * step, 0, 0}, step, walks);
   const std::string_view gait = actor.running ? ActorAction::Run : ActorAction::Walk;
@@ -118,14 +119,14 @@ bool Ships::TryVehicleTap(Vec2 pixels) {
   return true;
 }
 
-// The server walks him there; he asks to board when he has come near.
+// The server moves the player to the ship. The request to board is sent when he is near.
 Task<> Ships::WalkAboard(int vehicleId, WorldPosition point, WorldPosition from) {
   const int playerId = c.Player()->objectId;
   const bool sent = co_await Report(senders::MoveInVehicle(*c.client.session, vehicleId, point, from));
   if (sent && c.client.stores.world.PlayerId() == playerId) boarding = {vehicleId, point, c.Now() + BoardingSeconds};
 }
 
-// True when it has left, and the session is still the same.
+// Returns true if the request was sent, and the session is still the same.
 Task<bool> Ships::Report(Task<bool> sending) {
   const std::shared_ptr<GameSession> owner = c.client.session;
   try {

@@ -11,7 +11,7 @@ class ActorFeatures;
 class PlayerMovement;
 struct ShownActor;
 
-// Shows the ships near the player and those who stand on their decks, and takes him aboard and over the deck.
+// Shows the ships near the player and their passengers, and lets the player go on board and walk on the deck.
 class Ships final : public MainTasks {
  public:
   static constexpr float ShownWithin = 350, KeptWithin = 400;
@@ -22,11 +22,12 @@ class Ships final : public MainTasks {
 
   // Once a frame, before the actors.
   void Update();
-  // False for one who is not aboard.
+  // Returns false if the actor is not on board.
   bool PresentPassenger(WorldEntity& actor, ShownActor& shown);
-  // True when it has hit a ship.
+  // Returns true if the tap has hit a ship.
   bool TryVehicleTap(Vec2 pixels);
-  // As far towards the target as the deck of the player's ship lets him go. Nothing when that is nowhere.
+  // Returns the farthest point towards the target that the player can reach on the deck of his ship; nullopt if he
+  // cannot move at all.
   std::optional<Vec3> ResolveVehicleTarget(Vec3 origin, Vec3 target) const;
   void DropPendingBoarding() { boarding.reset(); }
   void Reset();
@@ -50,7 +51,7 @@ class Ships final : public MainTasks {
   const ControlContext c;
   ActorFeatures& actorFeatures;
   PlayerMovement& movement;
-  double now = 0;  // one moment for the ships and their passengers, who would else tremble on the deck
+  double now = 0;  // shared by ships and passengers, who would otherwise tremble on the deck
   std::map<int, Owned<SceneObject>> visuals;
   std::optional<Boarding> boarding;
 };

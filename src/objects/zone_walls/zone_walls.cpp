@@ -59,7 +59,7 @@ std::optional<float> ZoneWalls::ZoneGround(Vec3 point, std::optional<float> prev
   return found ? found : ground(point);
 }
 
-// A column for each metre.
+// Builds one column for each metre.
 void ZoneWalls::BuildZoneWall(const std::string& name, Wall& wall) {
   const Vec3 origin = EnginePosition(wall.lines.front().from);
   std::vector<Vec3> points;

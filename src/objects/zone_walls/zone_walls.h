@@ -13,18 +13,18 @@ namespace orvessa {
 
 struct UiState;
 
-// The outline of the auto-hunt's area, as a veil that stands on the ground and fades upwards.
+// Shows the border of auto-hunt's area, as a veil that stands on the ground and fades upwards.
 class ZoneWalls {
  public:
   static constexpr std::size_t MostWalls = 16;
-  // The height of the floor near a point, where that is loaded.
+  // Returns the height of the floor near a point; nullopt while it is not loaded.
   using Ground = std::function<std::optional<float>(Vec3 point)>;
 
   ZoneWalls(const UiState& ui, Ground ground) : ui(ui), ground(std::move(ground)) {}
 
   bool ApplyPrimitivePacket(ByteSpan packet, double now);
   void ShowPrimitive(PrimitiveShape shape, double now);
-  // Once a frame. Walls whose ground was missing are built again, for a while.
+  // Call once a frame. Walls whose ground was missing are rebuilt, for a while.
   void UpdateServerPrimitives(double now);
   void ClearServerPrimitives() { walls.clear(); }
 
@@ -35,7 +35,7 @@ class ZoneWalls {
 
  private:
   struct Wall {
-    std::vector<PrimitiveShape::Line> lines;  // those at the outline's foot
+    std::vector<PrimitiveShape::Line> lines;  // lines at the foot of the outline
     Owned<Mesh> mesh;
     Owned<SceneObject> object;
     bool unresolved = false;

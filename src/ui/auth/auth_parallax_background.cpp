@@ -15,8 +15,8 @@ using parallax::StageHeight;
 using parallax::StageWidth;
 
 constexpr Color Night{0.047f, 0.102f, 0.188f, 1};
-// Without smaller levels: the pictures are shown near their own size, and making the levels would delay the start. As
-// plain data they go to the screen without a way through linear light, which is much cheaper to draw.
+// No smaller levels: the pictures are shown near their own size, and creating levels would delay the start. As plain
+// data they are drawn without a conversion to linear light, which is much cheaper.
 constexpr PictureOptions Loaded{.linear = true, .levels = false};
 constexpr double LongestStep = 0.05, IdleSeconds = 7;
 // Shares of the remaining way, per second.
@@ -63,7 +63,7 @@ void Move(const Ref<Element>& layer, Vec2 offset, Vec2 scale, float degrees = 0)
   layer->Set(style::Translate, {offset.x, offset.y}).Set(style::Scale, scale).Set(style::Rotate, degrees);
 }
 
-/// Clear in the middle and dark at the edges, with a little noise against bands.
+/// Creates a tone that is clear in the middle and dark at the edges, with a little noise against visible bands.
 Owned<Texture> CreateTone() {
   constexpr int Size = 256;
   ParallaxRandom random{12};
@@ -169,7 +169,7 @@ Ref<Element> AuthParallaxBackground::Picture(const Ref<Element>& parent, const p
 
 void AuthParallaxBackground::Listen() {
   const auto aim = [this](const PointerEvent& event) { Aim(event); };
-  // A mouse goes on steering after its button is released.
+  // A mouse keeps steering after its button is released.
   const auto release = [this](const PointerUp& event) { pointerActive &= event.pointer == MousePointer; };
   handlers.push_back(host->Listen<GeometryChanged>([this] { Fit(); }));
   handlers.push_back(input->Listen<PointerMove>(aim, Phase::TrickleDown));

@@ -14,8 +14,8 @@
 
 namespace orvessa {
 
-/// Unpacks the pictures of the landscape beside the frames, so that building it holds up none. What has come is
-/// unloaded at the end.
+/// Unpacks the pictures of the landscape asynchronously, so that building it delays no frame. The destructor unloads
+/// the pictures that have arrived.
 class AuthParallaxPictures {
  public:
   AuthParallaxPictures();
@@ -36,8 +36,8 @@ class AuthParallaxBackground {
 
   enum class Start { Now, WhenReady };
 
-  /// `input` is the element whose pointer steers. Throws when a picture is missing, and then leaves nothing behind. One
-  /// that starts when its pictures are ready does all that in a later Tick, and has a plain colour until then.
+  /// `input` is the element whose pointer steers the view. Throws when a picture is missing, and then leaves nothing
+  /// behind. With Start::WhenReady, all this happens in a later Tick, and a plain colour is shown until then.
   AuthParallaxBackground(Ref<Element> host, Ref<Element> input, Start start = Start::Now);
   AuthParallaxBackground(const AuthParallaxBackground&) = delete;
   AuthParallaxBackground& operator=(const AuthParallaxBackground&) = delete;
@@ -45,7 +45,7 @@ class AuthParallaxBackground {
 
   /// Without `animate` the picture stands still and forgets the pointer.
   void Tick(double frameSeconds, bool animate);
-  /// Takes the stage away and unloads its pictures. Afterwards nothing has any effect.
+  /// Removes the stage and unloads its pictures. Afterwards no call has any effect.
   void Dispose();
   /// Seconds of animation so far.
   double Elapsed() const { return seconds; }

@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-// In pixels of the stage, and those per second.
+// In pixels of the stage; speeds in pixels per second.
 constexpr float Wind = 14, Rise = 2.6f;
 constexpr float Ceiling = 120, Floor = 900, EntryDepth = 160, FadeMargin = 30, GleamSize = 1.5f;
 
@@ -43,7 +43,8 @@ void ParallaxAir::Tick(float seconds) {
 }
 
 void ParallaxAir::PaintContent(PaintContext& context) {
-  // Each painter grows a path of its own, and this layer paints in every frame: so its strokes are put together here.
+  // Each painter would allocate a path of its own, and this layer is painted in every frame: so the strokes are built
+  // here.
   const auto stroke = [&](Vec2 from, Vec2 to, float width, Color color) {
     // A ridge that fades to both sides within a pixel or more holds as much colour as the line, and has soft edges.
     const float reach = std::max(width, 1 / context.painter.PixelsPerUnit());

@@ -14,14 +14,15 @@ struct PictureSlot {
   engine::PropertyId texture, scaleOffset;
 };
 
-// What different shaders call the picture of a surface.
+// Names under which different shaders know the picture of a surface.
 const std::array<PictureSlot, 4>& PictureSlots() {
   static const std::array slots{PictureSlot("baseColorTexture"), PictureSlot("_BaseMap"), PictureSlot("_MainTex"),
                                 PictureSlot("nativeTexture0")};
   return slots;
 }
 
-// The emblem's rows begin at the bottom, so what turns a file's picture round would turn it upside down.
+// Returns false if the material has no picture to replace. The emblem's rows begin at the bottom, so a scale that flips
+// picture files would turn it upside down.
 bool ShowOn(Material& material, const Ref<Texture>& emblem) {
   bool shown = false;
   for (const PictureSlot& slot : PictureSlots()) {
@@ -41,7 +42,7 @@ void PledgeEmblemCache::Begin(const std::shared_ptr<GameSession>& session, int g
   if (owner.lock() == session && !otherWorld) return;
   owner = session;
   assembler.Clear();
-  // What is being decoded finds its entry gone, and is dropped.
+  // An emblem that is being decoded is dropped if its entry has gone meanwhile.
   std::erase_if(entries, [otherWorld](const auto& entry) {
     return otherWorld || (!entry.second.texture && !entry.second.decoding);
   });
@@ -147,7 +148,7 @@ Material* PledgeEmblemCache::MaterialFor(std::int32_t crestId, const Ref<Materia
   if (!source || found == entries.end() || !found->second.texture) return nullptr;
   Entry& entry = found->second;
   entry.touched = ++clock;
-  // A body that went took its material along.
+  // Drops the copies whose source was destroyed together with its body.
   std::erase_if(entry.copies, [](const Copy& copy) { return !copy.source; });
   if (const auto copy = std::ranges::find(entry.copies, source, &Copy::source); copy != entry.copies.end())
     return copy->instance.Get();

@@ -23,16 +23,17 @@ class PledgeEmblemCache final : public MainTasks {
   static constexpr int MaximumAttempts = 3;
   static constexpr double RetrySeconds = 20;
 
-  // An emblem that is in use is never let go.
+  // An emblem for which `inUse` returns true is never dropped.
   explicit PledgeEmblemCache(std::function<bool(std::int32_t crestId)> inUse) : inUse(std::move(inUse)) {}
   ~PledgeEmblemCache() { StopTasks(); }
 
-  // Before every Get and Accept, as with the small crests.
+  // Call before every Get and Accept, as with the small crests.
   void Begin(const std::shared_ptr<GameSession>& session, int gameWorld);
-  // Null until it has come, chunk by chunk; then `Ready` says so.
+  // Null until all chunks of the emblem have arrived; then `Ready` is raised.
   Texture* Get(std::int32_t crestId, std::int32_t pledgeId, double now);
   void Accept(ByteSpan packet);
-  // A copy of the source that shows the emblem. Null without the emblem, or when the source has no picture to replace.
+  // Returns a copy of the source that shows the emblem. Null without the emblem, or when the source has no picture to
+  // replace.
   Material* MaterialFor(std::int32_t crestId, const Ref<Material>& source);
 
   Event<std::int32_t> Ready;

@@ -11,19 +11,19 @@ namespace orvessa {
 
 class GameSession;
 
-// The small pictures beside names. What is asked for and not there is fetched from the server, a few at a time. Main
-// thread.
+// The small crests beside names. A missing one is requested from the server, a few at a time. Main thread.
 class SmallCrestCache {
  public:
   static constexpr std::size_t MaximumEntries = 256;
   static constexpr int MaximumAttempts = 3, RequestsPerFrame = 4;
   static constexpr double RetrySeconds = 15;
 
-  // Before every Get and Accept. Pictures outlast a reconnection; another game world has others under the same ids.
+  // Call before every Get and Accept. Pictures survive a reconnection; in another game world the same ids mean other
+  // pictures.
   void Begin(const std::shared_ptr<GameSession>& session, int gameWorld);
-  // Null until it has come, and when there is none. `now` is real time.
+  // Null until the picture has arrived, and when there is none. `now` is real time.
   Texture* Get(PledgeCrestKind kind, std::int32_t crestId, std::int32_t clanId, std::int32_t allyId, double now);
-  // Whether the packet brought a crest that was asked for.
+  // Returns whether the packet brought a crest that was requested.
   bool Accept(ByteSpan packet);
   void Dispose();
 
@@ -34,7 +34,7 @@ class SmallCrestCache {
     Owned<Texture> texture;
     double requestedAt = -INFINITY;
     int attempts = 0;
-    bool missing = false;  // the server has none, or a bad one
+    bool missing = false;  // the server has no picture, or an invalid one
     std::int64_t touched = 0;
   };
 

@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// The pictures of the basic actions of MobileActionCatalog. They come with the program, so nothing waits.
+// Pictures of the basic actions of MobileActionCatalog. They are part of the program, so they are always available.
 struct ActionIcons {
-  // So that the first look at them does not wait for their pages.
+  // Loads the pages in advance, so that the first use does not wait for them.
   static void Preload();
-  // Empty for an action without one.
+  // Returns an empty sprite for an action without a picture.
   static Sprite Find(int actionId);
-  // Both say whether there is one. Draw is for the immediate-mode pass.
+  // Both return whether the action has a picture. Draw is for the immediate-mode pass.
   static bool Configure(const Ref<ui::Image>& image, int actionId);
   static bool Draw(const Rect& rect, int actionId);
 };

@@ -75,7 +75,7 @@ struct Shard {
 };
 void Fields(auto& json, Shard& shard) { json("entries", shard.entries); }
 
-// What the shards that were read so far say.
+// Contents of the shards that were read so far.
 struct Numbers {
   void Load(const IconKey& key) {
     constexpr int IdsPerShard = 1024;
@@ -90,7 +90,7 @@ struct Numbers {
 
   std::set<std::pair<bool, int>> loaded;
   std::map<IconKey, int> sprites;
-  std::map<int, int> ofAllLevels;  // by skill; -1 where its levels differ
+  std::map<int, int> ofAllLevels;  // by skill; -1 if its levels differ
 };
 std::unique_ptr<Numbers> NoNumbersYet() { return std::make_unique<Numbers>(); }
 

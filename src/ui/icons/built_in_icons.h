@@ -6,22 +6,22 @@
 #include "settings/base.h"
 #include "ui/icons/icon_key.h"
 
-// The pictures that come with the program. What is missing gives an empty sprite. Main thread.
+// Pictures that are part of the program. A missing one results in an empty sprite. Main thread.
 namespace orvessa {
 
-// Single pictures that stand in for delivered icons of the same reference.
+// Single pictures that replace delivered icons of the same reference.
 struct BundledItemIcons {
   static Sprite Find(std::string_view reference);
 };
 
 // The icons of items and skills while no catalog is bound.
 struct BuiltInIcons {
-  // Its number in "Mobile/Icons/index"; -1 for none.
+  // Returns the number of the icon in "Mobile/Icons/index"; -1 if there is none.
   static int Resolve(const IconKey& key);
   static Sprite Find(const IconKey& key);
 };
 
-// Of a built-in picture that must have this size. `pixels` counts from its top left corner.
+// Returns a part of a built-in picture, which must have this size. `pixels` counts from its top left corner.
 Sprite SpriteOfResource(std::string_view path, int width, int height, const Rect& pixels);
 
 }  // namespace orvessa

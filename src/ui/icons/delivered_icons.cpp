@@ -11,10 +11,11 @@ namespace orvessa {
 namespace {
 
 constexpr int MaxPageSprites = 64, MaxPagePending = 16;
-// Longer than an image that waits takes to look again, and than a view takes to be built anew.
+// After this time an unclaimed icon is dropped. Longer than the polling interval of a waiting image, and than a rebuild
+// of a view.
 constexpr int IdleFrames = 30;
 
-// All icons that are there, by their textures. Never destroyed: a claim may end after everything else has.
+// All loaded icons, by their textures. Never destroyed: a claim may end after everything else has.
 auto& KnownIcons() {
   static auto* const icons = new std::unordered_map<ObjectId, std::weak_ptr<const void>>;
   return *icons;
@@ -64,7 +65,7 @@ Sprite DeliveredIcons::GetForPage(const std::string& reference) {
   return sprite;
 }
 
-// When the index and the page are there it ends without a wait: a window that is built anew shows no gap.
+// Completes without a wait if the index and the page are loaded already, so that a rebuilt window shows no gap.
 Task<> DeliveredIcons::Load(std::string reference, std::shared_ptr<Icon> icon) {
   const CancelToken token = icon->request.Token();
   icon->loading = true;
@@ -84,7 +85,7 @@ Task<> DeliveredIcons::Load(std::string reference, std::shared_ptr<Icon> icon) {
     std::erase_if(KnownIcons(), [](const auto& known) { return known.second.expired(); });
     KnownIcons()[icon->texture.Id()] = icon;
   } catch (const MobileIconTextureCache::BusyException&) {
-    // whoever wants it asks again
+    // The caller asks again later.
   } catch (const runtime::Error& failure) {
     const auto* cancelled = dynamic_cast<const CancelledError*>(&failure);
     if (!cancelled || cancelled->timedOut) {

@@ -14,8 +14,8 @@
 
 namespace orvessa {
 
-// The icons of the current provider that one owner holds, by reference. Each is a small copy, so that its page may go.
-// Main thread.
+// The icons of the current provider that one owner holds, by reference. Each is a small copy, so that its page can be
+// released. Main thread.
 class DeliveredIcons final : public MainTasks {
  public:
   static constexpr int MaximumPending = 32, MaximumSprites = 512;
@@ -23,12 +23,12 @@ class DeliveredIcons final : public MainTasks {
   DeliveredIcons();
   ~DeliveredIcons() { StopTasks(); }
 
-  // Told when an icon has arrived. May be empty.
+  // Called when an icon has arrived. May be empty.
   std::function<void(const std::string& reference, const Sprite&)> arrived;
 
-  // Turns to the current provider, and lets go of all that came from another. False while there is none.
+  // Switches to the current provider, and drops all icons of another one. Returns false while there is none.
   bool Follow();
-  // Changes whenever everything was let go.
+  // Changes whenever all icons were dropped.
   int Generation() const { return generation; }
 
   struct Reference {
@@ -37,19 +37,19 @@ class DeliveredIcons final : public MainTasks {
   };
   // These two need a provider.
   Reference ReferenceOf(const IconKey& key);
-  // Empty while it is not there. Begins its load, unless `mostPending` are running.
+  // Returns an empty sprite while the icon is not loaded, and starts loading it unless `mostPending` loads are running.
   Sprite Get(const std::string& reference, int mostPending = MaximumPending);
-  // For a server's page: that may name any number of pictures, and must not crowd out the rest.
+  // For a page from the server, which may name any number of pictures and must not displace the other icons.
   Sprite GetForPage(const std::string& reference);
   bool Holds(std::string_view reference) const { return icons.contains(reference); }
   void Drop(const std::string& reference);
-  // For an owner who does not know who shows what: drops the icons that nobody has claimed or asked for of late.
+  // For an owner that does not know which icons are shown: drops those that nobody has claimed or requested recently.
   void DropUnclaimed();
   void Release();
 
   int Sprites() const;
   int Pending() const { return pending; }
-  // Of the last failure; else empty.
+  // Text of the last failure, else empty.
   const std::string& Error() const { return error; }
 
  private:
@@ -58,7 +58,7 @@ class DeliveredIcons final : public MainTasks {
     Sprite sprite;
     CancelSource request;
     RetryDelay retry;
-    std::optional<int> idleSince;  // the frame in which nobody claimed it
+    std::optional<int> idleSince;  // the frame since which nobody has claimed it
     bool loading = false, ofPage = false;
   };
   Task<> Load(std::string reference, std::shared_ptr<Icon> icon);
@@ -71,10 +71,11 @@ class DeliveredIcons final : public MainTasks {
   Subscription cacheCleared;
 };
 
-// Whoever shows an icon for long keeps a claim on it. Nothing for other sprites.
+// Keeps an icon loaded for as long as the result exists: for icons that are shown for long. Null for other sprites.
 std::shared_ptr<const void> ClaimIcon(const Sprite& icon);
 
-// Of a picture whose rows lie top first, as those of delivered pages do. `pixels` counts from its top left corner.
+// Returns a sprite of a picture whose rows begin at the top, as those of delivered pages do. `pixels` counts from its
+// top left corner.
 Sprite SpriteFromTop(const Ref<Texture>& texture, const Rect& pixels);
 
 }  // namespace orvessa

@@ -49,7 +49,7 @@ Sprite MobileIconAtlas::ToolkitSprite(const IconKey& key) {
   const std::string reference = delivered->ReferenceOf(key).name;
   if (const Sprite bundled = BundledItemIcons::Find(reference); bundled.texture) return bundled;
   const Sprite sprite = delivered->Get(reference);
-  if (!sprite.texture) delivered->DropUnclaimed();  // it may need their room
+  if (!sprite.texture) delivered->DropUnclaimed();  // the new icon may need their room
   return sprite;
 }
 

@@ -13,9 +13,9 @@ namespace orvessa {
 class DeliveredIcons;
 class ToolkitViewport;
 
-// Turns items and skills into pictures: those of the delivered atlases, or the built-in ones while no catalog is bound.
-// A sprite stands upright as it is. Each family of windows has its own, which lets go of what nobody shows.
-// Main thread.
+// Provides pictures of items and skills: from the delivered atlases, or the built-in ones while no catalog is bound.
+// Its sprites are drawn upright as they are. Each family of windows has its own atlas, which drops icons that are no
+// longer shown. Main thread.
 class MobileIconAtlas {
  public:
   static constexpr int MaximumViewports = 4;
@@ -24,30 +24,31 @@ class MobileIconAtlas {
   MobileIconAtlas(const MobileIconAtlas&) = delete;
   ~MobileIconAtlas();
 
-  // Once for an image; it shows "…" until its icon is there. The image's `data` is taken for this.
+  // Call once for each image; it shows "…" until its icon is loaded. Uses the image's `data`.
   void ConfigureToolkitImage(const Ref<ui::Image>& image, const IconKey& key);
-  // The image is not displayed while it has no icon.
+  // Does the same, but hides the image while it has no icon.
   void ConfigureToolkitImageOrNothing(const Ref<ui::Image>& image, int itemId);
-  // By a name from a server's page. True when it shows already; a name that could be a path binds nothing.
+  // Shows the picture with this name from a server's page. Returns true if it is shown already; a name that could be a
+  // path is ignored.
   bool ConfigureHtmlImage(const Ref<ui::Image>& image, std::string_view reference);
 
-  // For the many images of a grid or list: at most so many (1 to 512) show an icon at a time.
+  // For the many images of a grid or list: at most `maximumImages` (1 to 512) show an icon at the same time.
   std::shared_ptr<ToolkitViewport> CreateToolkitViewport(int maximumImages);
 
-  // Empty while it is not there: ask again.
+  // Returns an empty sprite while the icon is not loaded: call again later.
   Sprite ToolkitSprite(const IconKey& key);
   Sprite ToolkitHtmlSprite(const std::string& reference);
-  // In the immediate-mode pass. False when there was nothing to draw.
+  // Call in the immediate-mode pass. Returns false when there was nothing to draw.
   bool Draw(const Rect& rect, const IconKey& key);
 
-  // Of the last icon that could not be had; else empty.
+  // Why the last icon that failed could not be loaded; else empty.
   const std::string& DeliveryError() const;
-  // Lets go of all icons, stops its images and disposes of its viewports. It can be used on.
+  // Releases all icons, stops the images and disposes of the viewports. The atlas can still be used afterwards.
   void Dispose();
 
  private:
   const std::unique_ptr<DeliveredIcons> delivered;
-  std::shared_ptr<MobileIconAtlas*> handle;  // images watch it
+  std::shared_ptr<MobileIconAtlas*> handle;  // observed by the images
   std::vector<std::weak_ptr<ToolkitViewport>> viewports;
 };
 

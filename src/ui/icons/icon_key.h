@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Whose icon is wanted.
+// Identifies the item or skill whose icon is wanted.
 struct IconKey {
   static IconKey Item(int id) { return {id, false}; }
   static IconKey Skill(int id, int level, int sublevel = 0) { return {id, true, level, sublevel}; }

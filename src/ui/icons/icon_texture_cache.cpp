@@ -25,7 +25,7 @@ constexpr const char* Context = "The icon GPU cache";
 struct Entry {
   Cache::Page page;
   CancelSource cancellation;
-  int readers = 0;  // leases, and those who wait for one
+  int readers = 0;  // leases, and callers that wait for one
   std::uint64_t age = 0;
   bool removed = false;
   Owned<Texture> texture{};
@@ -117,7 +117,7 @@ class Pages final : public MainTasks {
     });
   }
 
-  // The caller keeps the entry alive.
+  // The caller must keep the entry alive.
   void Remove(Entry& entry) {
     if (std::exchange(entry.removed, true)) return;
     entries.erase(entry.page.key);
@@ -170,7 +170,7 @@ class Pages final : public MainTasks {
   std::weak_ptr<MobileDisplayDataProvider> owner;
   Semaphore workers{LoadsAtOnce};
   std::uint64_t uses = 0;
-  int quietFrame = -1;  // the last one that has made or destroyed a texture, and so uploads no other
+  int quietFrame = -1;  // the last frame that created or destroyed a texture, and so uploads no other
   Subscription quitting, trimming;
 };
 

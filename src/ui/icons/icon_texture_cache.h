@@ -14,22 +14,22 @@ namespace orvessa {
 class MobileDisplayDataProvider;
 struct UIAtlasSelection;
 
-// Process-wide: the pages of the delivered atlases that are on the GPU, for the current provider alone. A page is read
-// once, on a worker, and shared through leases; one is uploaded in a frame. Idle pages stay until the budget or a lack
-// of memory drives them out, the longest unused first. Where the driver would unpack a page to ten times its size, it
-// stays in the program's own memory as it is, and only what is cut out of it goes to the GPU. Main thread.
+// Process-wide cache of the delivered atlases' pages on the GPU, for the current provider only. A page is read once, on
+// a worker, and shared through leases; one page is uploaded per frame. Idle pages stay until the budget or a lack of
+// memory forces them out, the longest unused first. If the driver would unpack a page to ten times its size, the page
+// stays packed in the program's own memory, and only the parts cut out of it go to the GPU. Main thread.
 class MobileIconTextureCache {
  public:
   static constexpr int MaximumPages = 32;
   static constexpr std::int64_t MaximumBytes = 64 << 20;
 
-  // There is no room just now; ask again later.
+  // Thrown when there is no room at the moment; try again later.
   struct BusyException : InvalidOperationError {
     BusyException();
   };
 
   struct Page {
-    std::string key;  // the hash of its picture
+    std::string key;  // hash of the page's picture
     int width = 0, height = 0;
     TextureFormat format = TextureFormat::Astc6x6;
     std::int64_t bytes = 0;
@@ -37,17 +37,17 @@ class MobileIconTextureCache {
   };
   using PayloadReader = std::function<Task<Bytes>(CancelToken)>;
 
-  // While it lives the page is not evicted. Its texture is gone all the same after Clear.
+  // Protects its page from eviction. Clear removes the texture nevertheless.
   struct Lease {
-    // As CopySection does.
+    // Works like CopySection.
     Owned<engine::Texture> Cut(Rect& pixels) const;
 
-    Ref<engine::Texture> texture;  // or else:
+    Ref<engine::Texture> texture;  // null when the page is `inMemory`
     Snapshot<PictureInMemory> inMemory;
     Subscription claim;
   };
 
-  // The token ends this wait; the load goes on while somebody else wants the page.
+  // The token ends only this wait; the load continues while somebody else wants the page.
   static Task<Lease> Acquire(const std::shared_ptr<MobileDisplayDataProvider>& provider,
                              Snapshot<UIAtlasSelection> atlas, int pageIndex, CancelToken token);
   static Task<Lease> AcquirePrepared(std::shared_ptr<MobileDisplayDataProvider> provider, Page page, PayloadReader read,

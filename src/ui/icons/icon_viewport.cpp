@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char* Context = "The icon viewport";
 
-// As of the last layout.
+// Whether the image was in sight at the last layout.
 bool IsInSight(const Element& image) {
   if (!image.IsVisible()) return false;
   const Rect place = image.PanelRect();
@@ -76,7 +76,7 @@ void ToolkitViewport::Refresh() {
   seen.clear();
   unseen.clear();
   for (auto& [image, cell] : cells) (IsInSight(*image) ? seen : unseen).push_back(&cell);
-  // What is in sight comes first, also with the look-ups and loads that may run at once.
+  // Images in sight come first, also for the limited number of look-ups and loads at a time.
   for (Cell* cell : unseen)
     if (crowded && cell->served) Empty(*cell);
   for (Cell* cell : seen) Serve(*cell);

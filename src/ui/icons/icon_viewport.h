@@ -12,15 +12,16 @@ namespace orvessa {
 
 class MobileIconAtlas;
 
-// Serves the images of one grid or list together, and lets go of an icon as soon as none of them wants it. When there
-// are more images than it may serve, those in sight are served and the others stay empty until they are. Its owner
-// calls Refresh a few times a second. Made by MobileIconAtlas; main thread.
+// Serves the images of one grid or list together, and drops an icon as soon as none of them wants it. If there are more
+// images than it may serve, those in sight are served and the others stay empty. The owner calls Refresh a few times a
+// second. Created by MobileIconAtlas; main thread.
 class ToolkitViewport {
  public:
   ToolkitViewport(MobileIconAtlas& atlas, int maximumImages);
   ToolkitViewport(const ToolkitViewport&) = delete;
 
-  // For an owner that builds its list anew: images that have left their panel are unbound. Destroyed ones always are.
+  // For an owner that rebuilds its list: also unbinds images that have left their panel. Destroyed images are always
+  // unbound.
   bool unbindOnDetach = false;
 
   void Bind(const Ref<ui::Image>& image, const IconKey& key);
@@ -55,10 +56,10 @@ class ToolkitViewport {
   const int maximumImages;
   DeliveredIcons icons;
   int generation = 0, served = 0;
-  bool delivered = false;  // there is a provider
+  bool delivered = false;  // true while there is a provider
   std::unordered_map<Ref<ui::Image>, Cell> cells;
-  std::unordered_map<std::string, int, HashNoCase, EqualNoCase> wanted;  // by how many cells
-  std::vector<Cell*> seen, unseen;                                       // of a Refresh; kept for their memory
+  std::unordered_map<std::string, int, HashNoCase, EqualNoCase> wanted;  // number of cells by reference
+  std::vector<Cell*> seen, unseen;                                       // used by Refresh; kept for their memory
 };
 
 }  // namespace orvessa

@@ -45,7 +45,7 @@ Handle ToolkitImageBinding::Create(const Ref<ui::Image>& image) {
   };
   binding->poll = image->Every(PollSeconds, refresh, PollSeconds);
   binding->attached = image->Listen<Attached>(refresh);
-  // New content or another language takes the pages away from under an image that nobody builds anew.
+  // New content or another language unloads the pages: an image that is not rebuilt has to ask for its icon again.
   binding->cacheCleared =
       MobileIconTextureCache::Cleared().Subscribe([poll = binding->poll]() mutable { poll.Restart(); });
   return binding;

@@ -11,14 +11,14 @@ namespace orvessa {
 
 class MobileIconAtlas;
 
-// Keeps one image up to date. It lives in the image, and asks its atlas only while the image is on a panel and has no
-// icon. With the image goes its claim on the icon.
+// Keeps one image up to date. It is stored in the image, and asks the atlas only while the image is on a panel and has
+// no icon. The claim on the icon ends with the image.
 class ToolkitImageBinding {
  public:
   struct Wish {
     std::weak_ptr<MobileIconAtlas*> atlas;
     IconKey key{};
-    std::string reference{};  // when there is one, the key does not count
+    std::string reference{};  // if set, `key` is ignored
     bool collapse = false;
   };
 

@@ -9,7 +9,7 @@ namespace orvessa {
 namespace {
 
 constexpr std::uint32_t Segments = 32;
-constexpr float InnerShare = 0.55f;  // of the radius: the fading begins here
+constexpr float InnerShare = 0.55f;  // share of the radius at which the fading begins
 constexpr double PollSeconds = 0.12;
 
 }  // namespace

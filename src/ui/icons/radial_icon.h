@@ -10,7 +10,7 @@ class RadialIcon final : public Element {
  public:
   RadialIcon();
 
-  // Never shown itself: give it the sprite, or hand it to an atlas.
+  // The image that provides the icon, but is never shown itself: set its sprite, or pass it to an atlas.
   Ref<ui::Image> Source() const { return source; }
   void SetAlpha(float centre, float rim);
 

@@ -24,7 +24,8 @@ struct Category {
   std::vector<std::string_view> buttons;
 };
 
-// On the bar a button has the sign of its kind. Beside all the others it needs one of its own.
+// Replaces the sign of a button in the menu. On the bar the sign of its kind is enough, but beside all other buttons it
+// needs one of its own.
 struct MenuSign {
   std::string_view name, glyph;
 };
@@ -44,7 +45,7 @@ constexpr MenuSign MenuSigns[] = {
     {"hud-sidebar-RandomCraft", "macro"},
 };
 
-// The last one also takes the buttons that none of them names.
+// The last category also takes the buttons that no category names.
 std::vector<Category> Categories() {
   return {
       {"character",
@@ -77,7 +78,7 @@ std::vector<Ref<Element>> ChildrenOf(const Ref<Element>& parent) {
   return children;
 }
 
-// What leads out of the game begins a line of its own.
+// Puts the buttons that lead out of the game on a line of their own.
 void BreakBeforeLinks(const Ref<Element>& grid) {
   std::vector<Ref<Element>> links = ChildrenOf(grid);
   std::erase_if(links, [](const Ref<Element>& item) { return !std::ranges::count(LinkButtons, item->Name()); });

@@ -14,17 +14,17 @@ namespace orvessa {
 class MenuDrag;
 class ToolkitGlyph;
 
-// One category as it stands in the menu.
+// One category of the menu.
 struct MenuSection {
   std::string key;
   Ref<Element> box, grid;
 };
 
-// The HUD's one toolbar: a button, and under it a panel in which the features' buttons stand in four categories.
-// The features add their buttons as its children, and Distribute then sorts them by their names.
+// The HUD's only toolbar: a button that opens a panel with the features' buttons in four categories. The features add
+// their buttons as its children, and Distribute then sorts them by their names.
 class GlobalMenuBar final : public Element {
  public:
-  // Outlives the bars, but not the character.
+  // Survives rebuilds of the bar, but not a change of the character.
   struct State {
     void Follow(int character);
 
@@ -33,8 +33,8 @@ class GlobalMenuBar final : public Element {
     int owner = 0;
   };
 
-  // An entry as the menu shows it. One with ".mail-unread", ".sidebar-hud-badge" or ".ability-ready" in it lights the
-  // dot on the menu's button.
+  // Adds a button in the style of the menu. If it contains ".mail-unread", ".sidebar-hud-badge" or ".ability-ready",
+  // the dot on the menu's own button is lit.
   static Ref<Element> AddButton(const Ref<Element>& toolbar, std::string name, std::string glyph,
                                 std::string_view caption, std::function<void()> action);
 
@@ -43,17 +43,17 @@ class GlobalMenuBar final : public Element {
 
   Ref<Element> Content() override { return fallback ? fallback : Ref<Element>(inbox); }
   void Distribute();
-  // Takes the buttons that never go into the menu and gives them a row of their own, if there are any.
+  // Moves the buttons that never go into the menu to a row of their own, if there are any.
   void BuildQuickBlocks(const Ref<Element>& layer);
 
   const Ref<Element>& Dropdown() const { return dropdown; }
   bool IsOpen() const { return state.open; }
   void SetOpen(bool open);
-  // Above all that the player may put there. Only the cards of the status open over it.
+  // Puts the menu above everything that the player may move there. Only the cards of the status strip open over it.
   void Raise();
   bool Owns(const Ref<Element>& element) const { return Contains(element); }
 
-  // The player has given the entries another order. May be empty.
+  // Called after the player has reordered the entries. May be empty.
   std::function<void()> Changed;
 
  private:

@@ -19,7 +19,7 @@ Ref<Element> NamedBox(Ref<Element> box, std::string_view name) {
   return ToolkitUI::Ignored(box);
 }
 
-// In reading order.
+// Whether the cell comes after the point in reading order.
 bool StandsBehind(const Rect& cell, Vec2 point) {
   return cell.y > point.y || (point.y <= cell.MaxY() && point.x < cell.Center().x);
 }
@@ -36,7 +36,7 @@ MenuDrag::MenuDrag(Ref<Element> dropdown, Ref<ScrollView> scroll, const std::vec
   dropdown->On<PointerUp>([this](PointerUp& release) { HoldUp(release); }, Phase::TrickleDown);
   dropdown->On<PointerCancel>(
       [this](PointerCancel& cancel) {
-        // The entry's own press is cancelled when the drag takes it over.
+        // Ignores the event that cancels the entry's own press when the drag takes it over.
         if (cancel.pointer == holdPointer && (!ghost || cancel.target == this->dropdown)) CancelHold();
       },
       Phase::TrickleDown);

@@ -5,14 +5,14 @@
 
 namespace orvessa {
 
-// An entry of the menu that is held for two seconds comes loose and follows the finger to another place.
+// Lets the player reorder the menu: an entry that is held for two seconds follows the finger to another place.
 class MenuDrag {
  public:
-  // `moved` is told when an entry has come to rest somewhere else.
+  // `moved` is called after an entry was dropped at another place.
   MenuDrag(Ref<Element> dropdown, Ref<ScrollView> scroll, const std::vector<MenuSection>& sections,
            std::function<void()> moved);
 
-  // The entry stays where it was.
+  // Ends the hold or the drag; the entry stays where it was.
   void CancelHold() { Drop(false); }
 
  private:
@@ -32,7 +32,7 @@ class MenuDrag {
   Timer holdTimer;
   int holdPointer = -1;
   Vec2 holdStart{}, holdLast{};
-  Ref<Element> holdItem, placeholder, ghost;  // the last two only while it is dragged
+  Ref<Element> holdItem, placeholder, ghost;  // the last two exist only during a drag
 };
 
 }  // namespace orvessa

@@ -12,9 +12,9 @@ struct MenuSection;
 // The order that the player has given the menu: the names of the entries, by the key of their category.
 using MenuOrder = std::map<std::string, std::vector<std::string>, std::less<>>;
 
-// What cannot be read is left out.
+// Parts that cannot be read are left out.
 MenuOrder LoadMenuOrder();
-// An entry that was stored but is not in the menu today keeps its place behind its old neighbour.
+// A stored entry that is not in the menu today keeps its place behind its old neighbour.
 void SaveMenuOrder(std::span<const MenuSection> sections);
 
 }  // namespace orvessa

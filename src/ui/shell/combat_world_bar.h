@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// A pane of glass over the world that outlives every rebuild. Its name is also its class in the sheet CombatWorld.
+// Creates a pane of glass over the world that survives every rebuild. Its name is also its class in the sheet
+// CombatWorld.
 inline Ref<Element> CombatWorldElement(Engine& engine, InterfaceDocument& document, std::string_view name) {
   const Ref<Element> element = ToolkitUI::Box(document.safe, Concat("glass ", name));
   element->SetName(name);
@@ -17,7 +18,7 @@ inline Ref<Element> CombatWorldElement(Engine& engine, InterfaceDocument& docume
   return element;
 }
 
-// The same as a bar with a title and buttons; hidden at first.
+// Creates such a pane as a bar with a title and buttons; hidden at first.
 inline Ref<Element> CombatWorldBar(Engine& engine, InterfaceDocument& document, std::string_view name) {
   const Ref<Element> bar = CombatWorldElement(engine, document, name);
   bar->AddClass("cw-bar");

@@ -7,14 +7,14 @@ namespace orvessa {
 
 class MobileDisplayDataProvider;
 
-// Tells a builder when to build again for the sake of names: when the provider is another, and when the catalog has
-// answered something after a build that had to do without. Answers that nobody waited for change nothing.
+// Tells when something has to be rebuilt because of its names: when the provider was replaced, or when the catalog has
+// answered a look-up that the last build had to do without. Other answers change nothing.
 class DisplayLookupWatch {
  public:
-  // Around a build.
+  // Call both around a build.
   void Begin();
   void End();
-  // For a state key.
+  // Part of a state key; changes when a rebuild is needed.
   std::int64_t Key();
 
  private:

@@ -71,7 +71,7 @@ void InterfaceDocument::BindItemIcons() {
   root->Every(RefreshSeconds, [viewport] { viewport->Refresh(); });
 }
 
-// The keyboard on the screen has come, or the device was turned.
+// Called when the safe area has changed: the on-screen keyboard has appeared, or the device was turned.
 void InterfaceDocument::KeepFocusedFieldInView() const {
   const Ref<TextField> field = RefAs<TextField>(panel->Focused());
   if (!field) return;

@@ -16,12 +16,12 @@ struct ClientState;
 // builds hangs under one of these layers.
 class InterfaceDocument {
  public:
-  // InvalidOperationError when the layout or one of the sheets is missing.
+  // Throws InvalidOperationError when the layout or one of the sheets is missing.
   InterfaceDocument(Engine& engine, UiState& ui);
 
-  // False for the bare layers, through which a touch reaches the world.
+  // Returns false for the bare layers, through which a touch reaches the world.
   bool IsInterfaceElement(const Ref<Element>& picked) const;
-  // Whether the interface takes a touch away from the world. In pixels from the bottom left.
+  // Whether a touch belongs to the interface and not to the world. In pixels from the bottom left.
   bool ToolkitBlocks(const ClientState& client, Vec2 pixels) const;
 
   const Owned<Panel> panel;
@@ -29,7 +29,7 @@ class InterfaceDocument {
   const Ref<Element> background;  // the whole screen, behind the sign-in
   const Ref<Element> safe;        // inset to the safe area; the layers below are in it
   const Ref<Element> hud;
-  const Ref<Element> screen;  // the one full window; cleared by every rebuild, as `modal` is
+  const Ref<Element> screen;  // holds the one full window; cleared by every rebuild, like `modal`
   const Ref<Element> modal;
   const Ref<Element> tooltips;
   const Ref<Label> version;
@@ -41,7 +41,7 @@ class InterfaceDocument {
   void BindItemIcons();
   void KeepFocusedFieldInView() const;
 
-  MobileIconAtlas icons;  // of the items that tooltips list
+  MobileIconAtlas icons;  // icons of the items that tooltips list
   Subscription flagChanges;
 };
 

@@ -9,7 +9,8 @@
 
 namespace orvessa {
 
-// Says why the interface was rebuilt. A key is a row of numbers; one beyond its names is called "#" and its index.
+// Describes why the interface was rebuilt. A key is a row of numbers; a number without a name is called "#" and its
+// index.
 class ToolkitRebuildDiagnostics {
  public:
   struct Change {
@@ -17,12 +18,12 @@ class ToolkitRebuildDiagnostics {
     std::span<const std::int64_t> before, after;
   };
 
-  // For the owners of keys of their own. The next Reason takes the notes along.
+  // For owners of separate keys. The next Reason includes these notes.
   void NoteChange(std::string_view owner, const Change& change);
-  // "stage, busy, dirty · windows(clan)"
+  // Returns a text like "stage, busy, dirty · windows(clan)".
   std::string Reason(const Change& change, bool ownersChanged, bool languageChanged, bool dirty);
 
-  // A line in the log each, with the values.
+  // Each writes a line to the log, with the values.
   static void KeyChanged(std::string_view owner, const Change& change, std::string_view detail = {});
   static void Rebuild(const Change& change, bool ownersChanged, bool languageChanged,
                       std::string_view dirtySource = {});

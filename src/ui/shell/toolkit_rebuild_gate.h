@@ -5,15 +5,15 @@
 
 namespace orvessa {
 
-// Spaces the rebuilds of the interface. What it holds back stays pending and comes when its time is over.
+// Limits how often the interface is rebuilt. A change that is held back stays pending until the interval is over.
 class ToolkitRebuildGate {
  public:
   static constexpr double BackgroundInterval = 0.5;  // while only the HUD is shown
   static constexpr double WindowInterval = 0.3;
-  // The answer to a tap usually follows the rebuild that the tap asked for: within this time it is not held back.
+  // The answer to a tap usually arrives after the rebuild that the tap requested: within this time it is not held back.
   static constexpr double FollowUpWindow = 0.6;
 
-  // True: rebuild now.
+  // Returns true if the interface is to be rebuilt now.
   bool Admit(bool changed, bool urgent, double now, double interval) {
     pending |= changed;
     if (!pending) return false;
@@ -28,14 +28,14 @@ class ToolkitRebuildGate {
     return true;
   }
 
-  // For a rebuild that did not ask.
+  // Call after a rebuild that was not admitted here.
   void Rebuilt(double now) {
     pending = false;
     lastRebuild = now;
   }
 
   bool Pending() const { return pending; }
-  // Changes that were not admitted when they came.
+  // Number of changes that were held back when they came.
   std::int64_t Deferred() const { return deferred; }
 
  private:

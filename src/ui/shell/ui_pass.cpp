@@ -22,7 +22,7 @@ namespace {
 
 constexpr int FrameRateOutsideWorld = 30;
 constexpr float LowestScale = 0.5f, HighestScale = 8;
-// The HUD needs so many units both ways. However large the player wants it, it grows no further.
+// The HUD needs this many units in both directions, which limits the scale that the player can choose.
 constexpr float FewestUnits = 360;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
@@ -30,7 +30,7 @@ constexpr float CompactBelowHeight = 330, LowBelowHeight = 460;
 constexpr float WideFromWidth = 1000, SnugBelowWidth = 780, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1, LongestWaitForNews = 1;
 constexpr int RetriedFaults = 3;
-// What is not ready by then comes while he plays.
+// A world that is not ready by then is shown nevertheless, and completed during play.
 constexpr double LongestOpening = 30;
 
 }  // namespace
@@ -84,8 +84,8 @@ void UiPass::Run() {
   if (AdmitRebuild(StateChanged())) Rebuild();
 }
 
-// A session may end before we are told so. Until then it is not known whether it will be taken up again, and what is
-// shown stays.
+// True while the session has ended but its last event has not been handled yet. Until then it is unknown whether the
+// connection will be restored, so the interface is left as it is.
 bool UiPass::AwaitsEnd() {
   const SessionStage stage = client.Stage();
   const bool ended = client.session && (stage == SessionStage::Failed || stage == SessionStage::Disconnected);
@@ -97,8 +97,9 @@ bool UiPass::AwaitsEnd() {
   return engine.frame.now - *endedSince < LongestWaitForNews;
 }
 
-// The sky and the light of a frame are chosen before this pass, and only for a camera that is on. So what is shown
-// before a world opens stays for one more frame, and then until the driver is ready to draw it.
+// True while a world is about to appear. The sky and the light of a frame are chosen before this pass, and only for an
+// enabled camera. So the previous picture stays for one more frame, and then until the driver is ready to draw the
+// world.
 bool UiPass::WorldOpens() {
   Camera* camera = engine.scene.mainCamera.Get();
   bool& covered = engine.drawing.isCovered;
@@ -121,7 +122,8 @@ void UiPass::ChooseFrameRate() {
 
 void UiPass::FollowSettings() {
   const DeviceFacts& facts = engine.device.facts;
-  // A monitor's scale is chosen so that lines lie on whole pixels: there the setting's first value leaves it alone.
+  // A monitor's scale is chosen so that lines lie on whole pixels, so there the setting's initial value leaves it
+  // unchanged.
   const float neutral = facts.isPhone ? 1 : InterfaceSettings::interfaceScale.first;
   const float largest = float(std::min(facts.width, facts.height)) / FewestUnits / ui.uiScale;
   ui.scaleFactor = std::min(InterfaceSettings::interfaceScale() / neutral, largest);
@@ -149,7 +151,8 @@ void UiPass::LayOutSafeArea() {
     };
     RunStep("keyboard", lift, InterfaceArea);
   }
-  // The press that puts the keyboard away would lose what it is on if the safe area grew at once.
+  // The safe area does not grow during a press: the press that closes the keyboard would lose the element that it is
+  // on.
   if (IsPressed()) bottom = std::max(bottom, bottomBefore);
   bottomBefore = bottom;
   document.safe->Set(style::Left, safe.x * SideInsetShare / scale)
@@ -163,7 +166,7 @@ void UiPass::LayOutSafeArea() {
   document.root->ToggleClass("low", height < LowBelowHeight);
   document.root->ToggleClass("snug", width < SnugBelowWidth && !narrow);
   document.root->ToggleClass("narrow", narrow);
-  // There the columns of a game window have no more room than on a phone, however high the screen is.
+  // At this width, the columns of a game window have no more room than on a phone, however high the screen is.
   document.screen->ToggleClass("low", client.InWorld() && width < WideFromWidth && !narrow);
 }
 
@@ -211,7 +214,7 @@ bool UiPass::AdmitRebuild(bool changed) {
                                                                        : ToolkitRebuildGate::BackgroundInterval);
   if (gate.Deferred() > deferred) GamePerformance::Increment("UI.RebuildsDeferred");
 
-  // What is not urgent waits while the player presses or composes.
+  // A rebuild that is not urgent waits while the player presses or composes.
   if (admitted && !waitingForHandsSince) waitingForHandsSince = now;
   if (!waitingForHandsSince) return false;
   if (!urgent && now - *waitingForHandsSince < LongestWaitForHands && document.panel->IsBusy(document.safe))
@@ -220,7 +223,7 @@ bool UiPass::AdmitRebuild(bool changed) {
   return true;
 }
 
-// Focus, caret, presses and scroll offsets find their successors by name: the panel sees to that.
+// The panel passes focus, caret, presses and scroll offsets on to the new elements of the same name.
 void UiPass::Rebuild() {
   const auto scope = GamePerformance::Measure("UI.Rebuild");
   const auto stall = StallStageLog::Begin("ui.toolkit.rebuild", "sync", Concat("world=", client.InWorld()));
@@ -244,7 +247,7 @@ void UiPass::BuildScreen() {
   if (screen == screens.end() || Build(*screen, document.screen)) return;
   document.screen->Clear();
   if (const bool triedAgain = ui.toolkitDirty; !triedAgain && screen->giveUp) return screen->giveUp();
-  // Never an empty screen. Any button asks for a rebuild, so trying again needs nothing more.
+  // Shows a notice instead of an empty screen. Any button requests a rebuild, so its retry button needs no action.
   const Ref<Element> card = ToolkitUI::Box(document.screen, "window screen-fault");
   ToolkitDecoration::Surface(card, "ornate");
   document.toolkit.Notice(card, L::T("Не удалось показать экран"), L::T("Данные аккаунта и персонажей в порядке."),
@@ -255,7 +258,7 @@ void UiPass::BuildModals() {
   for (const View& view : modals) {
     const int before = document.modal->Count();
     if (!Wanted(view) || Build(view, document.modal)) continue;
-    // Half a modal would cover the screen without a way out.
+    // An incomplete modal would cover the screen without a way out.
     while (const Ref<Element> piece = document.modal->Child(before)) piece->Remove();
   }
 }

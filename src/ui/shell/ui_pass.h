@@ -18,16 +18,16 @@ namespace orvessa {
 
 class GameSession;
 
-// Brings the interface up to date, once a frame and after all updates. It lays out the safe area, and builds the screen
-// and modal layers anew when the state key has changed or somebody has asked for it. Features join its lists; steps
-// and builders are guarded, so one that fails takes no neighbour with it. A still frame allocates nothing.
+// Updates the interface once a frame, after all other updates. It lays out the safe area, and rebuilds the screen and
+// modal layers when the state key has changed or a rebuild was requested. Features join its lists; steps and builders
+// are guarded, so a failing one does not affect the others. A frame without changes allocates nothing.
 class UiPass {
  public:
   struct View {
     std::string_view name;  // for the log
     std::function<bool()> wanted;
     std::function<void(const Ref<Element>& layer)> build;
-    // For a screen that has another form: told when no further try follows, and the fault notice then stays away.
+    // For a screen with a replacement: called when no further attempt follows, instead of showing the fault notice.
     std::function<void()> giveUp{};
   };
   struct Step {
@@ -37,27 +37,28 @@ class UiPass {
 
   UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document);
 
-  // In every frame, in this order, before the scale and the safe area are laid out.
+  // Called in every frame, in this order, before the scale and the safe area are laid out.
   std::vector<Step> updaters;
-  // The same, after them.
+  // Called in the same way, but after the layout.
   std::vector<Step> placers;
   // The first screen that is wanted is built, and every modal that is.
   std::vector<View> screens, modals;
-  // One more part of the state key: a rebuild follows when its number changes. `place` names what its owner shows, for
+  // Adds a part of the state key: a rebuild follows when its number changes. `place` names what its owner shows, for
   // the reason of the rebuild.
   void AddKey(std::string_view name, std::function<std::int64_t()> read, std::function<std::string_view()> place = {});
 
-  // Each is left out while it is unset.
-  std::function<void(bool plainDirty)> rebuildHud;  // the first step of a rebuild; plain: no widget asked for it
+  // Callbacks; each may be unset.
+  std::function<void(bool plainDirty)> rebuildHud;  // first step of a rebuild; `plainDirty`: no widget has requested it
   std::function<int()> frameRateCap;
-  std::function<std::int64_t()> urgentKey;  // a rebuild for a change of this does not wait for its turn
-  std::function<bool()> suspended;          // the interface is hidden, and nothing is laid out or built
-  // Nothing but the settings is open: what happens in the world then takes no slider from under the finger.
+  std::function<std::int64_t()> urgentKey;  // when this changes, the rebuild does not have to wait
+  std::function<bool()> suspended;          // true: the interface is hidden, and nothing is laid out or built
+  // True while only the settings are open: changes in the world then do not rebuild them, so no slider is taken from
+  // under the finger.
   std::function<bool()> settingsOnly;
 
   void Run();
 
-  // A change waits for its turn.
+  // True while a change waits for its rebuild.
   bool RebuildPending() const { return gate.Pending() || waitingForHandsSince || ui.toolkitDirty; }
   int RebuildCount() const { return rebuilds; }
   const std::string& LastReason() const { return reason; }
@@ -90,7 +91,7 @@ class UiPass {
   std::vector<std::int64_t> key, keyBefore;
   std::weak_ptr<GameSession> sessionSeen;
   int languageSeen = -1;
-  float bottomBefore = 0;  // what lay below the windows in the last pass, in pixels
+  float bottomBefore = 0;  // height below the windows in the last pass, in pixels
   bool modalShown = false;
   std::int64_t urgentKeySeen = 0;
   OpenInterface openShown;

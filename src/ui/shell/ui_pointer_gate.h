@@ -8,18 +8,18 @@
 
 namespace orvessa {
 
-// Which fingers went down on the interface. The world's input leaves those alone, also in the frame in which they are
-// lifted and in the next.
+// Remembers which fingers went down on the interface. The world's input ignores them, also in the frame in which they
+// are lifted and in the next one.
 class UiPointerGate {
  public:
   static constexpr int Fingers = 16, Mouse = Fingers;
 
-  // With the pointer numbers of the interface's events.
+  // Take the pointer numbers of the interface's events.
   void Press(int pointer);
   void Release(int pointer);
-  // With the finger of a Touch; -1 is the mouse.
+  // Takes the finger of a Touch; -1 is the mouse.
   bool Owns(int finger) const;
-  // Once a frame: lets go of pointers that vanished without an event. The panel may be none.
+  // Call once a frame: releases pointers that have vanished without an event. The panel may be null.
   void Sweep(const Input& input, const Ref<Panel>& panel);
   void Reset() { slots = {}; }
 

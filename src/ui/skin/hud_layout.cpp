@@ -20,7 +20,7 @@ constexpr std::string_view Tabs[] = {"inventory", "skills", "character", "stats"
 constexpr std::string_view Windows[] = {"Chat", "Friends", "Quests", "Clan",    "Party",         "PartyMatching",
                                         "Map",  "Pet",     "Mail",   "Recipes", "PrivateStores", "Residences"};
 
-// An object of the document. One that is absent or null has all its defaults, and so has such a member.
+// Reads an object of the document. If the object or a member is absent or null, the defaults apply.
 class Section {
  public:
   explicit Section(const std::optional<JsonValue>& object) : object(object) {}
@@ -192,7 +192,7 @@ void ReadMovable(const Section& json, std::vector<Movable>& blocks) {
   blocks.push_back(std::move(block));
 }
 
-// Every layout offers these, also one that is older than they are.
+// Adds the blocks that were introduced later: every layout offers them, even if it is older.
 void AddMissingMovables(std::vector<Movable>& blocks) {
   struct Later {
     std::string_view key, after;

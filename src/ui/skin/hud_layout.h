@@ -18,7 +18,7 @@ struct HudSlot {
   std::string glyph{}, label{};
 };
 
-// The geometry of the HUD as a skin gives it, in units. Parse has put every number within its bounds.
+// The geometry of the HUD as given by a skin, in units. Parse has limited every number to its bounds.
 struct HudLayout {
   static constexpr int LongestText = 65536;
 
@@ -30,13 +30,14 @@ struct HudLayout {
     float scale = 1, width = 1, height = 1;
   };
 
-  // DataError for an empty or too long text and for another schema, FormatError for bad JSON. All else is repaired.
+  // Throws DataError for an empty or too long text and for another schema, and FormatError for bad JSON. Anything else
+  // is repaired.
   static std::shared_ptr<const HudLayout> Parse(std::string_view text);
   static const std::shared_ptr<const HudLayout>& Default();
-  // "action:12", "shortcut:3", "tab:skills" or "window:Map". The slot has no glyph and no label yet.
+  // Parses "action:12", "shortcut:3", "tab:skills" or "window:Map". The slot has no glyph and no label yet.
   static std::optional<HudSlot> TryCommand(std::string_view command);
 
-  // Null when the layout has none of that key.
+  // Null when the layout has no block of that key.
   const Movable* FindMovable(std::string_view key) const;
 
   bool joystickRight{}, joystickTop{}, joystickMirror{};
@@ -47,7 +48,7 @@ struct HudLayout {
   float panelOffsetX{}, panelOffsetY{}, panelCompactOffsetY{}, slotSize{}, compactSlotSize{}, gap{};
   int perLine{};
   std::vector<HudSlot> slots;
-  int skippedSlots{};  // those with a command that this client does not know
+  int skippedSlots{};  // slots with a command that this client does not know
 
   bool ringEnabled{}, ringMirror{}, ringAssignableAttack{};
   float ringSlotSize{}, ringCompactSlotSize{}, ringGap{}, ringCompactGap{};

@@ -12,7 +12,7 @@ namespace {
 
 using PartReader = std::function<std::string(std::string_view name, std::string_view kind)>;
 
-// A skin's sheet may name the colours of the program's own.
+// The style sheet of a skin may use the colours of the program's palette.
 std::shared_ptr<const HudSkin> ReadSkin(const PartReader& read, std::shared_ptr<const HudLayout> layout,
                                         std::string source) {
   const auto palette = Palette::Parse(ReadTextResource("MobileInterface/Palette", "colors").value_or(""), "Palette");

@@ -14,12 +14,12 @@ class Template;
 
 namespace orvessa {
 
-// What gives the HUD its geometry, and the stick and the round slots their look. All of it is in memory: nothing holds
-// the file that it came from.
+// A skin of the HUD: its geometry, and the look of the stick and the round slots. It is completely in memory, and does
+// not hold the file that it came from.
 struct HudSkin {
-  // InvalidOperationError when one of its resources is missing.
+  // Throws InvalidOperationError when one of its resources is missing.
   static std::shared_ptr<const HudSkin> BuiltIn();
-  // DataError for another container than the engine's bundle, and for one that lacks a part; FormatError for a bad
+  // Throws DataError for a container other than the engine's bundle and for a missing part, and FormatError for a bad
   // part.
   static Task<std::shared_ptr<const HudSkin>> OpenBundle(FilePath bundlePath, std::shared_ptr<const HudLayout> layout,
                                                          std::string source, CancelToken token);
@@ -30,7 +30,7 @@ struct HudSkin {
   std::shared_ptr<const Template> joystick;  // may have a "#knob"
   std::shared_ptr<const Template> slot;      // may have "#icon", "#label", "#cooldown" and "#cooldown-text"
   std::shared_ptr<const HudLayout> layout;
-  std::string source;  // "builtin", or "hud#" and the sequence of its release
+  std::string source;  // "builtin", or "hud#" and the sequence of the release
 };
 
 }  // namespace orvessa

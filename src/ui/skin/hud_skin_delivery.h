@@ -32,7 +32,7 @@ void Fields(auto& json, HudSkinManifest& manifest) {
   json("bundles", manifest.bundles);
 }
 
-// Fetches the skin of the release "hud". It touches nothing of the interface.
+// Fetches the skin of the release "hud", without changing the interface.
 struct HudSkinDelivery {
   static constexpr int ApiVersion = 1;
   static constexpr std::int64_t MaxBundleBytes = 8 << 20;
@@ -43,15 +43,15 @@ struct HudSkinDelivery {
     std::shared_ptr<const HudLayout> layout;
   };
 
-  // Nothing when there is no release, or its skin is not for this client.
+  // Returns nullopt when there is no release, or when its skin is not for this client.
   static Task<std::optional<Prepared>> Prepare(SideReleaseOptions release, std::string target,
                                                std::string engineVersion, CancelToken token);
-  // The bundle for this client, if there is one. DataError for a malformed manifest.
+  // Returns the bundle for this client, if there is one. Throws DataError for a malformed manifest.
   static std::optional<UIBlob> Validate(const HudSkinManifest& manifest, std::string_view target,
                                         std::string_view engineVersion);
-  // Their first two numbers are the same.
+  // True if the first two numbers of both versions are the same.
   static bool SameEngineStream(std::string_view a, std::string_view b);
-  // For DeviceFacts::platform. Empty where no bundle can match.
+  // Takes DeviceFacts::platform. Returns an empty text if no bundle can match.
   static std::string_view BundleTarget(std::string_view platform);
 };
 

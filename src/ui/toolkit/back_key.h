@@ -4,14 +4,15 @@
 
 namespace orvessa {
 
-// While the layer is the topmost that hears it, Back closes it and nothing below.
+// Makes Back close the layer, and nothing below it, while the layer is the topmost one that listens.
 void CloseOnBack(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI::Press close);
-// The same for a question or a choice that lies over a window: it takes the focus, unless something in it has that.
+// Does the same for a question or a choice that lies over a window, and focuses it unless something in it has the
+// focus.
 void CloseBeforeWindow(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI::Press close);
-// For a question in a window: Back presses the button that takes it back, and closes nothing below.
+// For a question in a window: Back presses its cancel button, and closes nothing below.
 void PressOnBack(const Ref<ui::Button>& cancel);
 
-// When it is attached, unless something in it has it.
+// Focuses the element when it is attached, unless something in it has the focus.
 void TakeFocus(const Ref<Element>& element);
 
 }  // namespace orvessa

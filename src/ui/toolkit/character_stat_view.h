@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The figures of a character as panels show them. What is not known is a dash.
+// Formats the figures of a character for panels. An unknown figure is shown as a dash.
 struct CharacterStatView {
   static std::string Number(std::optional<std::int64_t> value);
   static std::string Decimal(std::optional<double> value);

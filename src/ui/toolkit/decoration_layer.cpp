@@ -10,7 +10,7 @@ namespace {
 
 constexpr float Inset = 1, EdgeWidth = 0.65f, InnerBracketWidth = 0.45f, RingInset = 2;
 
-// From and to are shares of the height.
+// `from` and `to` are shares of the height.
 struct Band {
   float from, to;
   Color top, bottom;
@@ -35,7 +35,7 @@ Color Mix(const Color& a, const Color& b, float share) {
           std::lerp(a.a, b.a, share)};
 }
 
-// A stack of strips, which are many and narrow where the corners cut into the band.
+// Draws the band as a stack of strips, which are many and narrow where the corners cut into it.
 void DrawBand(Painter& painter, const Rect& area, float radius, const Band& band) {
   constexpr int CornerSteps = 8;
   constexpr std::array<std::uint32_t, 6> Quad{0, 1, 2, 2, 3, 0};
@@ -110,7 +110,7 @@ DecorationLayer::DecorationLayer(std::string_view kind) : kind(kind) {
   SetPainter([this](Painter& painter) { Draw(painter); });
 }
 
-// That of its surface, less the distance from the surface's edge.
+// Returns the corner radius of the surface, less this layer's distance from the surface's edge.
 float DecorationLayer::CornerRadius(const Rect& area) const {
   const float largest = std::min(area.width, area.height) / 2;
   if (IsRound()) return largest;

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// Lies behind the content of a surface: a soft sheen and, in `--edge-color`, a ring ("round", "attack"), no edge
+// Decoration behind the content of a surface: a soft sheen and, in `--edge-color`, a ring ("round", "attack"), no edge
 // ("control", "meter", "game-window") or brackets in the corners (every other kind).
 class DecorationLayer : public Element {
  public:

@@ -21,14 +21,14 @@ class FigurePen {
 
   float Side() const { return side; }
 
-  // Each holds until it is set again. A line is never thinner than `least` units.
+  // Settings of the pen; each applies until it is set again. A line is never thinner than `least` units.
   FigurePen& Width(float share, float least);
   FigurePen& StrokeColor(const Color& color);
   FigurePen& FillColor(const Color& color);
   FigurePen& Ink(const Color& color) { return StrokeColor(color).FillColor(color); }
   FigurePen& Mirror(bool on);
 
-  // A path. From and Through begin a new one; it survives Fill and Stroke.
+  // Steps of a path. From and Through begin a new one; it survives Fill and Stroke.
   FigurePen& From(Vec2 point);
   FigurePen& Through(Points points);
   FigurePen& To(Vec2 point);
@@ -46,7 +46,7 @@ class FigurePen {
   FigurePen& Arc(Vec2 center, float radius, float from, float to);
   FigurePen& Ring(Vec2 center, float radius);
   FigurePen& Dot(Vec2 center, float radius);
-  // Only the path.
+  // Adds only the path, without drawing it.
   FigurePen& Box(Vec2 topLeft, Vec2 bottomRight, float radius = 0);
 
   static Vec2 Around(Vec2 center, float radius, float degrees);

@@ -343,7 +343,7 @@ struct Figure {
   void (*draw)(Pen&);
 };
 
-// The last ones are for code alone.
+// Number of figures at the end of the list that only code may use.
 constexpr std::size_t PrivateFigures = 3;
 constexpr Figure Figures[] = {
     {"bag", Bag},

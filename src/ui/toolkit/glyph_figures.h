@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// What a ToolkitGlyph shows, in the largest square in the middle of `area`.
+// Draws the figure of a ToolkitGlyph into the largest square in the middle of `area`.
 void DrawGlyphFigure(Painter& painter, const Rect& area, std::string_view kind, const Color& color, bool monochrome);
 
 std::span<const std::string_view> PublicGlyphKinds();

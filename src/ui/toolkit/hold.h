@@ -7,9 +7,9 @@
 
 namespace orvessa {
 
-// For a press that rests on the element so long. A finger that moves only scrolls.
+// Calls `held` when a press has rested on the element for `seconds`. A finger that moves only scrolls.
 void ListenForHold(const Ref<Element>& element, double seconds, std::function<void()> held);
-// For a press that has done its work by being held: its release clicks neither the element nor what is rebuilt there.
+// Call after a hold has taken effect: the release then clicks neither the element nor what is rebuilt in its place.
 void EndPresses(const Ref<Element>& element);
 
 }  // namespace orvessa

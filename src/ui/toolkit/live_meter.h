@@ -7,10 +7,10 @@
 
 namespace orvessa {
 
-// A meter that is told its figures again and again, and is written only when they have changed.
+// A meter that receives its figures again and again, and writes them only when they have changed.
 class LiveMeter {
  public:
-  using Figure = std::optional<std::int64_t>;  // nothing: the server has not told it yet
+  using Figure = std::optional<std::int64_t>;  // nullopt: not yet reported by the server
 
   LiveMeter() = default;
   LiveMeter(ToolkitUI::Parent parent, std::string_view classes);

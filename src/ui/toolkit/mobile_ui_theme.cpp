@@ -67,7 +67,7 @@ class ByName {
   std::map<std::string, T, std::less<>> values;
 };
 
-// Kept among the resources, so that it ends with the textures that it names.
+// Stored among the resources, so that it is destroyed together with the textures that it refers to.
 struct Caches : Object {
   ByName<Ref<Texture>> textures;
   ByName<GuiStyle> surfaces, controls, selectedControls;
@@ -90,7 +90,7 @@ class Tinted {
 
 Ref<Texture> LoadSkinPicture(std::string_view name) {
   Resources& resources = Engine::Current().resources;
-  // Buttons look like those of the server's pages, where these have pictures of their own.
+  // Buttons use the pictures of the server's pages, where there are any.
   if (name == "button" || name.starts_with("button-")) {
     const std::string_view shared = name == "button-selected" ? "button-pressed" : name;
     if (Texture* picture = resources.Picture(Concat("MobileNpcHtml/", shared))) return picture;

@@ -34,7 +34,7 @@ class MobileUITheme {
   // ---- Shapes
   static void Fill(const Rect& rect, const Color& color);
   static void Border(const Rect& rect, const Color& color);
-  // A border width of 0 fills it.
+  // With a border width of 0 the shape is filled.
   static void Rounded(const Rect& rect, const Color& color, float radius, float borderWidth = 0);
   static void Skin(const Rect& rect, std::string_view name);
   static void Icon(const Rect& rect, std::string_view name);
@@ -50,8 +50,8 @@ class MobileUITheme {
   static void Badge(const Rect& rect, std::string_view text);
   static void Meter(std::string_view label, const Rect& rect, double value, double maximum, const Color& color);
 
-  // ---- Controls. True when clicked, which also sounds.
-  // One short word that is too wide gets smaller letters; other texts wrap.
+  // ---- Controls. Each returns true when clicked, and then plays the click sound.
+  // A single short word that is too wide gets smaller letters; other texts wrap.
   static bool Button(const Rect& rect, std::string_view text, bool selected = false);
   static bool IconButton(const Rect& rect, std::string_view name, bool round = false, bool selected = false);
   static bool Slot(const Rect& rect, bool selected, bool equipped);

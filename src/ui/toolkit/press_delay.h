@@ -2,10 +2,10 @@
 
 namespace orvessa {
 
-// How many seconds ago the player may have done what this frame brings. With few frames a second it matters: a press is
-// heard one frame late, and one that soon follows another by the same finger two.
+// Returns how many seconds ago the player may have done what is reported in this frame. This matters at a low frame
+// rate: a press is reported one frame late, and one that soon follows another by the same finger two.
 double LongestPressDelay();
-// The same for the beginning of a press that ends in this frame.
+// Returns the same for the beginning of a press that ends in this frame.
 double LongestPress();
 
 }  // namespace orvessa

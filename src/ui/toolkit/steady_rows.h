@@ -9,8 +9,8 @@
 
 namespace orvessa {
 
-// The rows of a list whose buttons act at once. What has gone keeps its place, so that the next row does not come to
-// lie under the finger, until the list is opened anew; what comes meanwhile stands at the end.
+// The rows of a list whose buttons act at once. A row that has gone keeps its place until the list is opened anew, so
+// that the next row does not move under the finger; new rows are added at the end.
 template <typename Row, auto Key = std::identity{}>
 class SteadyRows {
  public:
@@ -18,7 +18,7 @@ class SteadyRows {
   void Build(const std::vector<Row>& now, const auto& add) {
     for (const Row& row : Follow(now)) Mark(add(row), Has(now, row));
   }
-  // The same in two steps, for a list that builds only what is in sight.
+  // Does the same in two steps, for a list that builds only the rows in sight.
   const std::vector<Row>& Follow(const std::vector<Row>& now) {
     const bool someHaveGone = std::ranges::any_of(rows, [&](const Row& row) { return !Has(now, row); });
     if (!someHaveGone) rows.clear();

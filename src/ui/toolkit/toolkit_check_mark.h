@@ -10,7 +10,7 @@ class ToolkitCheckMark : public Element {
  public:
   explicit ToolkitCheckMark(Ref<Toggle> owner);
 
-  // Once for each toggle.
+  // Call once for each toggle.
   static void Attach(const Ref<Toggle>& toggle);
 
  private:

@@ -13,7 +13,7 @@ namespace {
 constexpr float LeastOpacity = 0.55f;
 constexpr Color DefaultSurfaceColor{0.045f, 0.055f, 0.06f, 0.46f};
 
-// The factor of opacity that was last applied to each of a few elements. An entry ends with its element.
+// Remembers the opacity factor that was last applied to each of a few elements. An entry ends with its element.
 class AppliedFactors {
  public:
   std::optional<float> Of(const Ref<Element>& element) const {

@@ -9,13 +9,14 @@ namespace {
 
 constexpr double WatchSeconds = 0.04;
 
-// The field takes over the keyboard's text by itself, so what was typed stays however the editing ends.
+// Connects one field. The field takes over the keyboard's text by itself, so the typed text stays however the editing
+// ends.
 struct Binding {
   Ref<TextField> field;
   std::function<void()> submit;
   std::function<bool()> allowed;
   bool editing = false;
-  bool dismissed = false;  // the keyboard says Done because the player tapped beside it
+  bool dismissed = false;  // the keyboard reports Done only because the player tapped beside it
 
   void Commit() {
     if (!std::exchange(editing, false)) return;
@@ -30,13 +31,13 @@ struct Binding {
     if (done && !dismissed) Commit();
   }
 
-  // Some keyboards type a line break where others say Done. The field has made a blank of it.
+  // Some keyboards type a line break instead of reporting Done. The field has turned it into a blank.
   void CommitOnLineBreak() {
     SoftKeyboard* keyboard = editing ? field->Keyboard() : nullptr;
     if (!keyboard) return;
     const std::string typed = keyboard->Text(), line = ToolkitKeyboardSubmit::SingleLine(typed);
     if (line == typed) return;
-    editing = false;  // our own write submits nothing
+    editing = false;  // this change of the text must not submit
     field->SetValue(line);
     editing = true;
     Commit();

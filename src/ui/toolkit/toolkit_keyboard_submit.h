@@ -14,7 +14,7 @@ namespace orvessa {
 class ToolkitKeyboardSubmit {
  public:
   static void Bind(const Ref<TextField>& field, std::function<void()> submit, std::function<bool()> allowed = {});
-  // The keyboard goes with the focus, at the end of the frame. The field may be gone.
+  // Removes the focus; the keyboard closes at the end of the frame. The field may be null.
   static void Close(const Ref<TextField>& field);
   static std::string SingleLine(std::string_view text);
   static bool TappedElsewhere();

@@ -19,7 +19,7 @@ constexpr float DropHeight = 150, FlightHeight = 170;
 
 double Now() { return Engine::Current().frame.now; }
 float Progress(double elapsed, double length) { return static_cast<float>(std::clamp(elapsed / length, 0.0, 1.0)); }
-// From 0 up to 1 and back.
+// Rises from 0 to 1 and falls back.
 float Swell(float t) { return std::sin(std::numbers::pi_v<float> * t); }
 float BackIn(float t, float overshoot) { return t * t * ((overshoot + 1) * t - overshoot); }
 float BackOut(float t, float overshoot) { return 1 - BackIn(1 - t, overshoot); }

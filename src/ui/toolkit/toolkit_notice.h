@@ -15,12 +15,12 @@ class ToolkitNotice : public Element {
  public:
   ToolkitNotice();
 
-  // A blank message changes nothing. While a message is up, the card only nods and its time begins again.
+  // Ignores a blank message. If a message is shown already, the card only nods and its time begins again.
   void Show(std::string_view message);
   void Dismiss();
   void HideNow();
 
-  // False while it leaves.
+  // Returns false while the card is leaving.
   bool Visible() const { return stage == Stage::Entering || stage == Stage::Shown; }
   const std::string& Text() const { return label->Text(); }
 

@@ -22,7 +22,7 @@ ToolkitSpinner::ToolkitSpinner() {
   SetPainter([this](Painter& painter) { Draw(painter); });
 }
 
-// The drawing stays as it is: turning an element costs no painting.
+// Turns the element instead of drawing it again, which costs no painting.
 void ToolkitSpinner::Spin() {
   if (!IsVisible() || !(LayoutRect().width > 0)) return;
   angle = std::fmod(angle + DegreesPerTick, 360.0f);

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Turns while it is shown. Its colour is `--spinner-color`.
+// A spinner that turns while it is shown. Its colour is `--spinner-color`.
 class ToolkitSpinner : public Element {
  public:
   ToolkitSpinner();

@@ -36,7 +36,7 @@ ToolkitSupplyPlaceholder::ToolkitSupplyPlaceholder(Ref<ui::Image> source, int it
 
 void ToolkitSupplyPlaceholder::Preload() {
   if (!Engine::Current().savePicture) return;
-  constexpr int IconSide = Side + 2;  // no power of two, like most icons: to a driver that is something else
+  constexpr int IconSide = Side + 2;  // no power of two, like most icons: drivers treat these differently
   const Owned<Texture> icon = Texture::Create({.name = "Supply icon", .width = IconSide, .height = IconSide});
   Monochrome({icon});
 }

@@ -11,9 +11,9 @@ class ToolkitSupplyPlaceholder : public ui::Image {
  public:
   ToolkitSupplyPlaceholder(Ref<ui::Image> source, int itemId);
 
-  // So that the driver is ready when the first one is made.
+  // Prepares the driver, so that the first placeholder does not have to wait for it.
   static void Preload();
-  // A small grey copy. Needs graphics.
+  // Returns a small grey copy. Needs graphics.
   static Owned<Texture> Monochrome(const Sprite& sprite);
 
  private:

@@ -19,7 +19,7 @@ constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7, NarrowestCard = 
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
-// The long names are those in the texts of the catalogue, as they stand or translated.
+// The long names are those in the texts of the catalogue, in the original or translated.
 constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
     {L::N("Физическая атака"), L::N("Физ. атк.")},     {L::N("Магическая атака"), L::N("Маг. атк.")},
     {L::N("Физическая защита"), L::N("Физ. защ.")},    {L::N("Магическая защита"), L::N("Маг. защ.")},
@@ -32,7 +32,7 @@ constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
 struct Hold {
   static constexpr int Nobody = -1;
   int pointer = Nobody;
-  bool spent = false;  // it moved, or the tooltip has opened
+  bool spent = false;  // the pointer has moved, or the tooltip has opened
   Vec2 origin{};
   Timer timer;
 
@@ -42,7 +42,7 @@ struct Hold {
   }
 };
 
-// The tooltip of an element. It opens at once with what is known, and is shown anew when the catalog has answered.
+// The tooltip of an element. It opens at once with what is known, and is replaced when the catalog has answered.
 struct LiveTip {
   ToolkitUI* toolkit;
   Ref<Element> layer, target;
@@ -68,17 +68,18 @@ struct LiveTip {
   }
 
   void Follow() {
-    // What `content` and `build` refer to may have gone with the target.
+    // Objects that `content` and `build` refer to may have been destroyed with the target.
     if (!target || !target->GetPanel() || lookups.Key() == composedAt) return;
     TooltipText text = Compose();
-    // By a copy: this one goes with the card that is replaced.
+    // Calls a copy, because this object is destroyed with the card that is replaced.
     if (text.title != shown.title || text.text != shown.text) LiveTip(*this).Show(std::move(text));
   }
 };
 
-// Below the anchor where there is room, else above it, else beside it at the lower edge, as narrow as that asks; always
-// inside the layer. On the anchor a second press would meet one of the card's buttons, and at the lower edge one on a
-// card's button would meet the window's: `tooltip-high` is for where that pays.
+// Places the card below the anchor if there is room, else above it, else beside it at the lower edge, as narrow as
+// necessary; always inside the layer. Over the anchor, a second press would hit one of the card's buttons. At the lower
+// edge, a second press on a card's button would hit one of the window's: where that could spend something, the class
+// `tooltip-high` puts the card at the upper edge.
 void PlaceCard(const Ref<Element>& card, const Rect& anchor) {
   const Rect layer = card->Parent()->PanelRect(), own = card->LayoutRect();
   card->Set(style::MaxHeight, std::max(0.f, layer.height - 2 * LayerMargin));
@@ -120,12 +121,12 @@ std::string ShortName(std::string_view key) {
   return std::string(key);
 }
 
-// Lines of prose that follow each other become one label.
+// Joins consecutive lines of prose into one label.
 class Prose {
  public:
   explicit Prose(Ref<Element> parent) : parent(parent) {}
 
-  // False for an empty line before any text, which is skipped.
+  // Returns false for an empty line before any text, which is skipped.
   bool Add(std::string_view line) {
     if (line.empty() && text.empty()) return false;
     text.append(line).push_back('\n');
@@ -208,7 +209,7 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   const Ref<Element> card = Box(tooltipLayer, "tooltip");
   card->AddClass(classes);
   ToolkitDecoration::Surface(card, "ornate");
-  ToolkitDecoration::ApplySurfaceOpacity(card, 1);  // no rebuild follows that would give it its ground
+  ToolkitDecoration::ApplySurfaceOpacity(card, 1);  // no rebuild follows that would set its background
   const Ref<Element> heading = Box(card, "row tooltip-heading");
   if (build.icon) build.icon(Ignored(Box(heading, "tooltip-icon")));
   Text(heading, title, "title grow")->SetMarkup(titleIsMarkup);
@@ -227,8 +228,8 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   });
   const auto place = [card, anchorRect] { PlaceCard(card, anchorRect); };
   card->On<GeometryChanged>(place);
-  catcher->On<GeometryChanged>(place);  // it fills the layer, from which a phone's keyboard takes room
-  // Another language builds every screen anew, and leaves nobody who could say this in it.
+  catcher->On<GeometryChanged>(place);  // the catcher fills the layer, which gets smaller when a phone's keyboard opens
+  // Another language rebuilds every screen, so nothing is left that could close this card.
   card->Every(WatchSeconds, [this, language = L::Revision()] {
     if (L::Revision() != language) HideTooltip();
   });

@@ -42,7 +42,7 @@ Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std
     if (view && field->HasFocus()) view->Reveal(field);
   };
   field->On<FocusIn>(keepInView);
-  field->On<GeometryChanged>(keepInView);  // one with several lines grows with them
+  field->On<GeometryChanged>(keepInView);  // a field with several lines grows with them
   return field;
 }
 
@@ -115,7 +115,7 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
   try {
     co_await action();
   } catch (const CancelledError&) {
-    // Whoever cancelled it has said why.
+    // The reason was reported where the action was cancelled.
   } catch (const std::exception& error) {
     ShowTooltip(L::T("Не удалось выполнить действие"), FailureText(error), tooltipLayer);
   }
@@ -190,7 +190,8 @@ void ToolkitUI::FitDropdown(const Ref<DropDown>& field) {
 }
 
 Ref<ScrollView> ToolkitUI::Scroll(Parent parent, std::string_view classes) {
-  // Its classes belong to the place under which its offset is remembered: they come before it is attached.
+  // The place under which the scroll offset is remembered includes the classes, so they are set before the view is
+  // attached.
   Owned<ScrollView> view = Make<ScrollView>();
   view->AddClass(classes);
   view->KeepScroll();

@@ -15,25 +15,25 @@ namespace orvessa {
 
 enum class ToolkitNoticeKind { Info, Loading, Empty, Error };
 
-// Each fills the box that it is given; any may be empty.
+// Builders for the parts of a tooltip. Each fills the box that it is given; any may be empty.
 struct TooltipBuilders {
   std::function<void(Ref<Element>)> footer, icon, content;
 };
 
 struct TipOptions {
-  std::function<void()> selected;  // right before the tooltip opens
+  std::function<void()> selected;  // called right before the tooltip opens
   bool showOnTap = false;
   TooltipBuilders build;
 };
 
 struct ToolkitWindow {
   Ref<Element> shell, header, body, footer;
-  Ref<ui::Button> cross;  // none in a window that cannot be closed
+  Ref<ui::Button> cross;  // null in a window that cannot be closed
 
-  // Moves what was added to the header in front of the cross, which stays its last element.
+  // Moves an element that was added to the header in front of the cross, which stays the last one.
   void PutBeforeCross(const Ref<Element>& element) const { element->MoveTo(header->Count() - (cross ? 2 : 1)); }
-  // When everything is in it. Where the footer only speaks, a line of its own stays free for it: no notice moves
-  // anything under a finger, or takes a press.
+  // Call when the window is complete. If its footer only shows a status, a line is reserved for it, so that a notice
+  // neither moves anything under a finger nor takes a press.
   void KeepStatusLine() const;
 };
 
@@ -45,11 +45,11 @@ struct ButtonOptions {
   bool enabled = true;
   ButtonAnswer answer = ButtonAnswer::None;
   std::string glyph;
-  std::string hint;  // what it does, where only a glyph says so
+  std::string hint;  // what the button does, if only a glyph shows that
 };
 
 struct FieldOptions {
-  std::string name;     // without one it is named by its label and its place
+  std::string name;     // if empty, the field is named by its label and its place
   std::string classes;  // of the box around label and field
   bool enabled = true;
   bool password = false, multiline = false;
@@ -57,8 +57,8 @@ struct FieldOptions {
   std::string placeholder;
 };
 
-// Work that a control starts: a function that gives a Task<>, or the Task<bool> of a sender. Bytes that did not leave
-// are its failure.
+// Work that a control starts: a function that returns a Task<>, or the Task<bool> of a sender. The latter fails if the
+// bytes were not sent.
 class AsyncAction : public std::function<Task<>()> {
  public:
   AsyncAction() = default;
@@ -73,8 +73,9 @@ class AsyncAction : public std::function<Task<>()> {
   static Task<> RequireSent(Task<bool> sending);
 };
 
-// The factory of everything that screens are made of. Each function appends one small tree to its parent and gives it
-// its classes, which are the contract with the style sheets. Texts arrive translated. The client has one.
+// The factory of all elements that screens consist of. Each function appends one small tree to its parent and sets its
+// classes, which are the contract with the style sheets. Texts are passed already translated. The client has one
+// factory.
 class ToolkitUI final : public MainTasks {
  public:
   using Parent = const Ref<Element>&;
@@ -82,7 +83,7 @@ class ToolkitUI final : public MainTasks {
   using AsyncAction = orvessa::AsyncAction;
   using TextChange = std::function<void(const std::string&)>;
 
-  // `invalidate` asks for a rebuild.
+  // `invalidate` requests a rebuild.
   ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate);
   ~ToolkitUI() { StopTasks(); }
 
@@ -92,20 +93,20 @@ class ToolkitUI final : public MainTasks {
 
   // ---- Boxes and texts
   static Ref<Element> Box(Parent parent, std::string_view classes = {});
-  // Shown as it stands, whoever wrote it.
+  // Shows the text literally, whoever wrote it.
   static Ref<Label> Text(Parent parent, std::string_view text, std::string_view classes = {});
-  // With markup: only for what the client itself has put together.
+  // Interprets markup: only for texts that the client itself has put together.
   static Ref<Label> RichText(Parent parent, std::string_view text, std::string_view classes = {});
-  // Lets pointers through to what lies behind.
+  // Lets pointers through to the elements behind.
   template <class T>
   static Ref<T> Ignored(Ref<T> element) {
     element->SetPickable(false);
     return element;
   }
 
-  // ---- Buttons. A click sounds, runs the action and asks for a rebuild; in the HUD it asks for none.
+  // ---- Buttons. A click plays a sound, runs the action and requests a rebuild; in the HUD it requests none.
   Ref<ui::Button> Button(Parent parent, std::string_view text, Press action, const ButtonOptions& options = {});
-  // Asks for a rebuild once more when the action has ended. Its failure is shown in a tooltip.
+  // Requests another rebuild when the action has ended. A failure is shown in a tooltip.
   Ref<ui::Button> Request(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options = {});
   static Ref<ui::Button> HudButton(Parent parent, std::string_view text, Press action,
                                    const ButtonOptions& options = {});
@@ -116,24 +117,24 @@ class ToolkitUI final : public MainTasks {
   // ---- Forms
   static Ref<TextField> Field(Parent parent, std::string_view label, std::string value, TextChange changed,
                               const FieldOptions& options = {});
-  // An edit with anything but digits is refused, and the owner never hears of it.
+  // Rejects an edit with anything but digits, without calling `changed`.
   static Ref<TextField> NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,
                                      const FieldOptions& options = {});
   static bool DigitsOnly(std::string_view text);
   Ref<TabBar> Tabs(Parent parent, std::vector<std::string> titles, int active, std::function<void(int)> changed,
                    std::string_view classes = {});
-  // The row with room for one more of the two controls that settings stand in.
+  // Returns a row with room for another control: settings stand in rows of two.
   static Ref<Element> PairSlot(Parent parent);
   static Ref<Slider> SliderBlock(Parent parent, std::string_view title, float minimum, float maximum, float value,
                                  std::function<std::string(float)> format, std::function<void(float)> changed,
                                  std::string_view name = {});
-  // Widens it to its longest choice.
+  // Widens the field to its longest choice.
   static void FitDropdown(const Ref<DropDown>& field);
 
   // ---- Lists and meters
-  // Keeps its offset across rebuilds.
+  // The scroll offset is kept across rebuilds.
   static Ref<ScrollView> Scroll(Parent parent, std::string_view classes = {});
-  // For pagers: the next page starts at the top.
+  // For pagers: makes the next page start at the top.
   static void ForgetScrollPositions();
   static Ref<Element> Meter(Parent parent, std::string_view name, double value, double max,
                             std::string_view classes = {});
@@ -146,18 +147,18 @@ class ToolkitUI final : public MainTasks {
   static Ref<Element> Loading(Parent parent);
   static Ref<Element> EmptyState(Parent parent, std::string_view text, std::string_view glyph = {},
                                  std::string_view hint = {});
-  // Follows its two sources, either of which may be empty. Waiting shows as a spinner in the window's header.
-  // With `changed` they are read again only when it says so.
+  // Shows the text of `text`, and a spinner in the window's header while `busy` returns true; either may be empty.
+  // With `changed` they are called again only when it returns true.
   static Ref<Label> FooterStatus(Parent footer, std::function<std::string()> text, std::function<bool()> busy = {},
                                  std::function<bool()> changed = {});
   // Hides a footer that has nothing to show.
   static void SyncFooter(Parent footer);
-  // A text that only says that we wait for the server, or that it has answered.
+  // True for a text that only says that the client waits for the server, or that the server has answered.
   static bool IsServiceText(std::string_view text);
   static bool IsProgressText(std::string_view text);
 
   // ---- The one tooltip
-  // Opens it when the target is pressed and held.
+  // Opens the tooltip when the target is pressed and held.
   void Tip(const Ref<Element>& target, std::function<TooltipText()> content, TipOptions options = {});
   void ShowTooltip(std::string_view title, std::string_view text, const Ref<Element>& anchor,
                    const TooltipBuilders& build = {}, std::string_view classes = {});
@@ -169,10 +170,10 @@ class ToolkitUI final : public MainTasks {
   // ---- Texts of items and skills: prose, "name: value" lines and the marker lines of TooltipMarkers
   void StatGridText(Parent parent, std::string_view text) const;
   static void PairedText(Parent parent, std::string_view text);
-  // The class that gives the colour of a grade, which is in capitals and not empty.
+  // Returns the class that gives the colour of a grade, which must be in capitals and not empty.
   static std::string GradeClass(std::string_view upperGrade);
   static void GradeBadge(const Ref<Element>& content, std::string_view grade);
-  // "item id:state:name", and perhaps a tab and a count. The state is 1 for worn, 0 for missing.
+  // `value` is "item id:state:name", optionally with a tab and a count. The state is 1 for worn, 0 for missing.
   void SetPiece(Parent parent, std::string_view value) const;
 
  private:

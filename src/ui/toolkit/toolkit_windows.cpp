@@ -82,7 +82,7 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
   };
   Ref<ui::Button> cross;
   if (close) cross = CloseButton(header, L::T("Закрыть окно"), dismiss, "close modal-close");
-  // The key does what a press of the cross would do.
+  // Back does the same as a press of the cross.
   CloseOnBack(*this, frame, [cross, dismiss] {
     if (cross && CountsPresses(cross)) dismiss();
   });

@@ -13,25 +13,25 @@ struct Device;
 
 namespace orvessa {
 
-// Lets the player speak into the HUD's chat field. While it runs the field shows what was typed and what has been
+// Lets the player speak into the HUD's chat field. During a dictation the field shows what was typed and what has been
 // understood so far; only the final words become the field's text.
 class ChatDictation final : public MainTasks {
  public:
   static constexpr double DictationStartTimeout = 8;
 
-  // `text` is the field's own, which outlives this.
+  // `text` is the text of the chat field, and must outlive this object.
   ChatDictation(Device& device, const Clock& clock, std::string& text) : device(device), clock(clock), text(text) {}
   ~ChatDictation() { StopTasks(); }
 
-  // Nothing on a device that cannot listen. A dictation that runs goes on in the new field.
+  // Adds nothing on a device without speech recognition. A running dictation continues in the new field.
   void BuildDictationButton(const Ref<Element>& row, const Ref<TextField>& input);
   bool Active() const { return active; }
   void PollDictation();
-  // Without a result.
+  // Ends the dictation without a result.
   void Cancel();
 
   static std::string ComposeDictation(std::string_view typed, std::string_view spoken);
-  // For a code of the device's recogniser.
+  // Returns the text for an error code of the device's recogniser.
   static std::string ErrorText(int code);
 
  private:

@@ -128,7 +128,7 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                                .hint = L::T("Отправить сообщение")});
 }
 
-// During a dictation the field shows more than its text: nothing is sent then.
+// During a dictation the field shows more than its text, so nothing can be sent.
 bool ChatHud::HudChatReady() const {
   const OutgoingChat line = Typed();
   return !dictation.Active() && line.IsComplete() && lines.CanSay(line.channel);

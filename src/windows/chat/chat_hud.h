@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// The chat on the HUD: the block ".chat" with its tabs and its field, and perhaps the block ".chat-system-log". The
-// HUD places them. They keep themselves up to date, tabs included.
+// The chat on the HUD: the block ".chat" with its tabs and its field, and optionally the block ".chat-system-log". The
+// HUD places the blocks; they update themselves, including the tabs.
 class ChatHud final : public WindowFeature {
  public:
   ChatHud(WindowSlot& slot, ChatLines& lines, Device& device);
@@ -17,9 +17,9 @@ class ChatHud final : public WindowFeature {
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 
-  // The system's lines have a log of their own instead of a tab.
+  // True if the system's lines have a log of their own instead of a tab.
   bool splitSystem = false;
-  // What an empty log of that type shows while the HUD is being arranged. Without it, nothing.
+  // Returns the lines that an empty log of that type shows while the HUD is being arranged. While unset, it shows none.
   std::function<std::vector<std::string>(std::int32_t type)> demoLines;
 
  private:
@@ -58,7 +58,7 @@ class ChatHud final : public WindowFeature {
   std::array<TabParts, HudChatTabCount> tabs;
   Ref<TextField> input;
   Ref<ui::Button> send;
-  ViewKey sendKey;  // what the state of the send button follows from
+  ViewKey sendKey;  // everything that the state of the send button depends on
   std::int64_t sendKeyShown = -1;
 };
 

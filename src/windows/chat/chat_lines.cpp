@@ -34,7 +34,7 @@ void ChatLines::ServerMessage(const MainSystemMessage& message) {
   if (message.id == MessageId::Announced) Announce(Stores().chat.Messages().back());
 }
 
-// What a player says stands there without his name.
+// The name of a player who speaks is left out.
 ScreenText ChatLines::ScreenTextOf(const Snapshot<MainChatMessage>& line, double seconds) const {
   const bool spoken = !line->system && line->systemMessageId <= 0 && !IsBlank(line->text);
   return {.text = spoken ? GameWindowLabels::WithoutMarkerSigns(line->text) : slot.messages.PlainMessageText(*line),

@@ -8,28 +8,28 @@
 
 namespace orvessa {
 
-// What the chat's window and its block on the HUD share: it takes the lines that come, and sends the player's.
+// Shared by the chat's window and its block on the HUD: receives the lines, and sends those of the player.
 class ChatLines final : public WindowFeature {
  public:
   static constexpr int MaximumScreenAnnouncements = 3, MaximumScreenMessages = 4;
 
   using WindowFeature::WindowFeature;
 
-  // Nothing when the line has left; else the text for the player.
+  // Returns nullopt when the line was sent, else the reason as a text for the player.
   Task<std::optional<std::string>> SayWithOverhead(OutgoingChat line);
   bool Sending() const { return sending; }
-  // Whether a send can begin now on this channel.
+  // Whether a line can be sent on this channel now.
   bool CanSay(std::int32_t channel) const { return Online() && !sending && ChatChannelAvailable(Stores(), channel); }
 
-  // A word of the client itself: it stays in the chat, and stands over the world for a while.
+  // Shows a message of the client itself: it stays in the chat, and is shown over the world for a while.
   void Tell(std::string text);
 
-  // They expire by themselves.
+  // The lines of both lists expire by themselves.
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }
   const ScreenTextList& ScreenMessages() const { return screenMessages; }
 
-  Event<const MainChatMessage&, double> LineReceived;  // with the age of its packet
-  Event<> LocationAsked;                               // the answer will be a line of the system
+  Event<const MainChatMessage&, double> LineReceived;  // with the age of the line's packet
+  Event<> LocationAsked;  // the player has asked for the location; a line of the system will answer
 
  private:
   bool Apply(const WorldPacket& packet) override;
@@ -42,7 +42,7 @@ class ChatLines final : public WindowFeature {
   ScreenText ScreenTextOf(const Snapshot<MainChatMessage>& line, double seconds) const;
 
   ScreenTextList announcements{MaximumScreenAnnouncements}, screenMessages{MaximumScreenMessages};
-  double packetAge = 0;  // of the packet that is being applied
+  double packetAge = 0;  // age of the packet that is being applied
   MessageTexts::NamesKey names;
   bool sending = false;
 };

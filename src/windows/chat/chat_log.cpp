@@ -26,7 +26,7 @@ void AddWords(const Ref<Element>& row, std::string_view stretch) {
   }
 }
 
-// A skin may choose the size of the font.
+// Follows the size of the font, which a skin may choose.
 void SizeIcons(const Ref<Element>& row) {
   const float font = std::max(SmallestFont, row->Resolved(style::FontSize)), size = RoundEven(font * IconEm);
   for (const Ref<Element>& icon : row->FindAll(".chat-item-icon"))
@@ -64,7 +64,7 @@ void ChatLog::Refresh() {
   Next([this] { Restore(); });
 }
 
-// The store only adds at its end and drops at its start.
+// Relies on the store, which only adds lines at its end and drops them at its start.
 void ChatLog::FollowStore() {
   std::vector<const Snapshot<MainChatMessage>*> wanted;
   for (const Snapshot<MainChatMessage>& line : slot.client.stores.chat.Messages()) {
@@ -75,7 +75,7 @@ void ChatLog::FollowStore() {
   const auto kept = wanted.empty() ? rows.end() : std::ranges::find(rows, *wanted.front(), &Row::line);
   for (auto row = rows.begin(); row != kept; ++row) row->element->Remove();
   rows.erase(rows.begin(), kept);
-  if (rows.empty() && !wanted.empty()) Clear();  // the demo lines
+  if (rows.empty() && !wanted.empty()) Clear();  // removes the demo lines
 
   for (std::size_t i = 0; i < wanted.size(); ++i) {
     const std::string& text = slot.messages.MessageText(**wanted[i]);
@@ -105,7 +105,7 @@ Ref<Element> ChatLog::AddLine(const Snapshot<MainChatMessage>& line, const std::
   return element;
 }
 
-// Word by word, so that the line can wrap around its icons.
+// Adds the text word by word, so that the line can wrap around its icons.
 void ChatLog::FillIconLine(const Ref<Element>& row, std::string_view text) {
   row->On<StylesResolved>([row] { SizeIcons(row); });
   TextScanner rest(text);
@@ -119,7 +119,7 @@ void ChatLog::FillIconLine(const Ref<Element>& row, std::string_view text) {
   AddWords(row, rest.Rest());
 }
 
-// The offset that shows the newest line: from its beginning, where it does not fit.
+// Returns the offset that shows the newest line; one that does not fit is shown from its beginning.
 float ChatLog::Newest() const {
   return rows.empty() ? Limit().y : std::min(Limit().y, rows.back().element->LayoutRect().y);
 }
@@ -129,7 +129,7 @@ void ChatLog::Save() {
   const float top = Scroll().y;
   const auto first = std::ranges::find_if(
       rows, [top](const Row& row) { return row.element->LayoutRect().y + row.element->LayoutRect().height > top; });
-  // Somebody in the middle of a long line goes on reading.
+  // A player in the middle of a long line continues reading there.
   const bool follows = std::abs(top - Newest()) <= FollowSlack || top >= Limit().y - FollowSlack;
   viewport = {.follow = follows, .offset = top};
   if (first == rows.end()) return;
@@ -137,7 +137,8 @@ void ChatLog::Save() {
   viewport.anchorOffset = first->element->LayoutRect().y - top;
 }
 
-// How much of a line that it cuts through the view leaves out at its top, while it shows the newest.
+// While the log shows the newest line, the line at its upper edge may be cut through. Returns how much has to be left
+// out at the top to hide the cut line of text.
 float ChatLog::CutLine(float height) {
   const float top = Content()->LayoutRect().height - height;
   const auto cut = std::ranges::find_if(rows, [top](const Row& row) { return row.element->LayoutRect().MaxY() > top; });
@@ -157,15 +158,15 @@ void ChatLog::Restore() {
   if (!(shown > 0)) return;
   if (const float cut = CutLine(shown + leftOut); std::abs(cut - leftOut) > 0.5f) {
     leftOut = std::max(0.f, cut);
-    Viewport()->Set(style::MarginTop, leftOut);  // its new height brings us back here
+    Viewport()->Set(style::MarginTop, leftOut);  // the new height calls Restore again
   }
   const auto anchor = std::ranges::find(rows, viewport.anchor, &Row::line);
   float target = anchor == rows.end() ? viewport.offset : anchor->element->LayoutRect().y - viewport.anchorOffset;
-  // What is at the top may be the newest line itself, read to its end.
+  // The first line in view may be the newest line itself, read to its end.
   const bool newer = rows.empty() || viewport.anchor != rows.back().line;
   target = viewport.follow && newer ? Newest() : Clamp(target, 0, Limit().y);
   held = true;
-  // A view that is in its place is left to the finger that may be dragging it.
+  // Does not scroll a view that is in place already: a finger may be dragging it.
   if (std::abs(target - Scroll().y) >= 1) ScrollTo({0, target});
   held = false;
 }

@@ -12,9 +12,9 @@ namespace orvessa {
 
 class WindowSlot;
 
-// Where the player is reading. It outlives the views.
+// The position at which the player is reading. It survives rebuilds of the view.
 struct ChatViewport {
-  bool follow = true;  // it sticks to the newest line
+  bool follow = true;  // stays at the newest line
   float offset = 0;
   Snapshot<MainChatMessage> anchor;  // the first line in view
   float anchorOffset = 0;
@@ -23,13 +23,13 @@ struct ChatViewport {
 struct ChatLogOptions {
   std::int32_t type = 0;
   std::size_t rows = MainChatState::MaximumLines;
-  std::function<Snapshot<MainChatMessage>()> firstUnread;  // the line to be marked, if any; may be empty
-  std::vector<std::string> demoLines;                      // until there is a real one
-  std::function<void(std::string name)> chooseName;        // for a tap on what a player has said; may be empty
+  std::function<Snapshot<MainChatMessage>()> firstUnread;  // returns the line to be marked, or null; may be empty
+  std::vector<std::string> demoLines;                      // shown until there is a real line
+  std::function<void(std::string name)> chooseName;        // called for a tap on what a player has said; may be empty
 };
 
-// The lines of one type. It follows the store by itself and touches only the lines that came, went or changed, so chat
-// never has a window rebuilt. The slot and the viewport outlive it.
+// The lines of one type. It follows the store by itself and changes only lines that were added, removed or modified, so
+// that the chat never causes a rebuild of a window. The slot and the viewport must outlive it.
 class ChatLog final : public ScrollView {
  public:
   ChatLog(WindowSlot& slot, ChatViewport& viewport, ChatLogOptions options);
@@ -57,7 +57,7 @@ class ChatLog final : public ScrollView {
   std::vector<Row> rows;
   std::int64_t revision = -1;
   MessageTexts::NamesKey names;
-  bool held = true;  // the offset does not move by the player's will
+  bool held = true;  // true while the offset is not changed by the player
   Vec2 pressedAt{0, 0};
   float leftOut = 0;
 };

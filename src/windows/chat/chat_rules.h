@@ -11,14 +11,14 @@ namespace orvessa {
 
 struct WorldStores;
 
-// A view shows the lines of one type: a channel, the system's lines, or all.
+// Type of a view that shows all lines. Other views show those of one channel, or the system's lines.
 inline constexpr std::int32_t AllChat = -1;
 
 struct ChatTab {
   const char* title;
   std::int32_t type;
 };
-// The system's comes last: it is left out where the system has a log of its own.
+// The system's tab comes last: it is left out if the system has a log of its own.
 inline constexpr ChatTab HudChatTabs[] = {{L::N("Общий"), ChatChannel::Say},
                                           {L::N("Торг"), ChatChannel::Trade},
                                           {L::N("Группа"), ChatChannel::Party},
@@ -27,10 +27,10 @@ inline constexpr ChatTab HudChatTabs[] = {{L::N("Общий"), ChatChannel::Say}
 inline constexpr int HudChatTabCount = std::size(HudChatTabs);
 
 bool IsSystemChat(const MainChatMessage& line);
-// Whether the general view shows this channel beside its own.
+// Whether the general view shows this channel in addition to its own.
 bool MirroredInNearby(std::int32_t channel);
 bool MatchesChat(const MainChatMessage& line, std::int32_t type);
-// The party's needs a party, the clan's and the alliance's a clan.
+// The party's channel needs a party, those of the clan and the alliance a clan.
 bool ChatChannelAvailable(const WorldStores& stores, std::int32_t type);
 int ChatTabMask(const WorldStores& stores);
 
@@ -38,12 +38,13 @@ struct OutgoingChat {
   std::int32_t channel = ChatChannel::Say;
   std::string recipient, message;
 
-  // Its message is not blank, it has a channel, and a whisper has a name that can be sent.
+  // True if the message is not blank, there is a channel, and a whisper has a valid name.
   bool IsComplete() const;
 };
-// "name whispers, $ speaks to the alliance and ! shouts; anything else goes to the input's own channel.
+// A line of the form "name is a whisper, $ speaks to the alliance and ! shouts; anything else goes to the input's own
+// channel.
 OutgoingChat ParseChatPrefix(std::string_view typed, std::int32_t inputChannel);
-// A whisper of the player comes back with an arrow before the name of its recipient.
+// Removes the arrow that the server puts before the recipient's name when it returns the player's own whisper.
 std::string_view WithoutArrow(std::string_view name);
 
 }  // namespace orvessa

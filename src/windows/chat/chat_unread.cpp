@@ -27,7 +27,7 @@ void ChatUnread::Count(const Snapshot<MainChatMessage>& line, bool hudVisible) {
 
 void ChatUnread::SwitchHudChannel(int index) {
   if (index == selected) return;
-  // What came while the HUD was hidden has been seen too.
+  // Lines that arrived while the HUD was hidden have been seen, too.
   counts[selected] = counts[index] = 0;
   markers[selected].reset();
   selected = index;

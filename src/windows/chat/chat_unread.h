@@ -6,18 +6,17 @@
 
 namespace orvessa {
 
-// How many lines each tab of the HUD's chat has had since the player last looked at it.
+// Counts the lines of each tab of the HUD's chat since the player last looked at it.
 class ChatUnread {
  public:
-  // The first call after a reset counts nothing. Of the tab that is open, what the HUD shows has been read by the time
-  // it is hidden.
+  // The first call after a reset counts nothing. When the HUD is hidden, everything in the open tab counts as read.
   void Observe(const MainChatState& chat, std::int32_t ownId, bool hudVisible);
   // The new tab keeps its marker until it is left.
   void SwitchHudChannel(int index);
 
   int Selected() const { return selected; }
   int Shown(int tab) const { return tab == selected ? 0 : counts[tab]; }
-  // The oldest unread line; may be null.
+  // The oldest unread line of the tab; may be null.
   const Snapshot<MainChatMessage>& Marker(int tab) const { return markers[tab]; }
 
  private:
@@ -26,7 +25,7 @@ class ChatUnread {
   int selected = 0;
   std::array<int, HudChatTabCount> counts{};
   std::array<Snapshot<MainChatMessage>, HudChatTabCount> markers;
-  std::optional<std::int64_t> counted;  // the store's revision
+  std::optional<std::int64_t> counted;  // revision of the store up to which the lines were counted
   bool visible = false;
 };
 

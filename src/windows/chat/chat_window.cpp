@@ -39,7 +39,7 @@ void ChatWindow::Observe() {
 void ChatWindow::Reset() {
   text.clear();
   recipient.clear();
-  // A view that is still on the screen has a reference to its own.
+  // Views that are still on the screen hold references to their entries, so these are reset instead of erased.
   for (auto& [type, viewport] : viewports) viewport = {};
 }
 
@@ -100,10 +100,10 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
 Task<> ChatWindow::SendChat() {
   const std::string typed = text;
   OutgoingChat line = ParseChatPrefix(typed, channel);
-  // A prefix counts only where it leads to another channel.
+  // A prefix counts only if it leads to another channel.
   if (line.channel == channel) line = {channel, recipient, std::string(Trim(typed))};
   if (IsBlank(line.message) || !lines.CanSay(line.channel)) co_return;
-  // Whether a whisper has found anybody, the server says in the chat.
+  // For a whisper, the server reports in the chat whether the recipient was found.
   const std::string success = line.channel == ChatChannel::Whisper ? "" : L::T("Сообщение отправлено");
   const auto failure = co_await lines.SayWithOverhead(std::move(line));
   if (!failure && text == typed) text.clear();

@@ -7,12 +7,12 @@
 
 namespace orvessa {
 
-// The whole history, and a field that speaks on any channel.
+// Window with the whole history, and a field for messages on any channel.
 class ChatWindow final : public GameWindow {
  public:
   ChatWindow(WindowSlot& slot, ChatLines& lines);
 
-  // With a private line to him begun.
+  // Opens the window with a private line to that player begun.
   void OpenWhisper(std::string name);
 
  private:
@@ -23,7 +23,7 @@ class ChatWindow final : public GameWindow {
   void Key(ViewKey& key) const override { key.Add(channel, filter, ChatTabMask(Stores())); }
   void Build(const ToolkitWindow& window) override;
 
-  // Of those that are available. Choosing one stores its type.
+  // Builds tabs for the available types. Choosing one stores its type in `chosen`.
   void BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> tabs, std::int32_t& chosen, std::string_view name);
   void BuildInput(ToolkitUI::Parent row);
   Task<> SendChat();

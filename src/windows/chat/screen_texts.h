@@ -12,26 +12,26 @@ namespace orvessa {
 
 enum class ScreenMessageGroup { Top, Middle };
 
-// Words that stand over the game for some seconds.
+// A text that is shown over the game for some seconds.
 struct ScreenText {
   std::string text;
   double until = 0;  // on the client's clock
   engine::Color color{1, 1, 1, 1};
-  ScreenMessageGroup group = ScreenMessageGroup::Top;  // this and `small` mean nothing for an announcement
+  ScreenMessageGroup group = ScreenMessageGroup::Top;  // this and `small` are not used for announcements
   bool small = false;
-  Snapshot<MainChatMessage> source;  // the system's line that it was made from, if any
+  Snapshot<MainChatMessage> source;  // the system's line from which the text was made, if any
 };
 
-// The newest few, oldest first. Whoever draws them compares the revision.
+// The newest few texts, oldest first. A change of the revision means that they have to be drawn anew.
 class ScreenTextList {
  public:
   explicit ScreenTextList(std::size_t capacity) : capacity(capacity) {}
 
-  // Drops one that is blank or all but over. The same words move to the end.
+  // Ignores a text that is blank or about to expire. A repeated text moves to the end.
   void Push(ScreenText line, double now);
   bool Expire(double now);
   void Reset();
-  // `render(source)` gives the present text of each line that has a source.
+  // `render(source)` returns the current text for each line that has a source.
   template <class F>
   void RenderAnew(F render) {
     for (ScreenText& line : lines) {

@@ -53,7 +53,8 @@ void TavrinCell(Parent row, const TavrinColumn& column, std::string_view text, s
 
 }  // namespace
 
-// One building of a form. A control is named "tavrin-" and its key; a button without one after the place of its node.
+// Builds a form once. A control is named "tavrin-" and its key; a button without a key is named after the place of its
+// node.
 class FormView {
  public:
   using NodeRef = ServerFormWindow::NodeRef;
@@ -95,7 +96,7 @@ class FormView {
     const Ref<Element> box = ToolkitUI::Box(body, "modal-notice notice-info tavrin-form-confirm");
     ToolkitUI::Text(box, action.confirm, "modal-notice-title");
     const Ref<Element> row = ToolkitUI::Box(box, "row modal-notice-actions");
-    // Not where it was asked.
+    // The answer is not placed where the question was asked, so that a double tap cannot confirm it.
     row->Set(style::JustifyContent, owner.askedAtRight ? ui::JustifyContent::Start : ui::JustifyContent::End);
     PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); },
                                     {.name = "tavrin-cancel"}));

@@ -26,7 +26,7 @@ void ServerFormWindow::Accept(TavrinForm next) {
     inputs.clear();
     Leaving();
   }
-  // What the player has typed survives an update.
+  // Keeps what the player has typed when the form is updated.
   for (const TavrinNode& node : next.nodes) {
     if (node.kind == TavrinNodeKind::Input) inputs.try_emplace(node.variable, node.text);
   }
@@ -78,7 +78,7 @@ void ServerFormWindow::TavrinAct(const TavrinAction& action) {
   ++revision;
 }
 
-// Only when the handle has come to rest, and somewhere else than it was.
+// Sends the value only when the handle has come to rest, and only if it has changed.
 void ServerFormWindow::MoveSlider(const NodeRef& node, std::int32_t number) {
   sliderSends.erase(node->key);
   if (number != node->number) sliderSends[node->key] = {node, number, Now() + TavrinSliderDelaySeconds};

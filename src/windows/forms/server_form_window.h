@@ -7,20 +7,20 @@
 
 namespace orvessa {
 
-// Shows the form that the server has sent last. Every action of the player is a command, which the server answers with
-// the form as it is then.
+// Shows the form that the server has sent last. Every action of the player is sent as a command, which the server
+// answers with the updated form.
 class ServerFormWindow final : public GameWindow {
  public:
   static constexpr double TavrinReplySeconds = 6, TavrinSliderDelaySeconds = 0.45;
 
   using GameWindow::GameWindow;
 
-  // Kept when the window closes. May be null.
+  // The last form, which is kept when the window closes. May be null.
   Snapshot<TavrinForm> ServerForm() const { return form; }
 
  private:
   friend class FormView;
-  // A node keeps its form alive: its controls may outlast it by a moment.
+  // Keeps the form of the node alive, since controls may outlive it for a moment.
   using NodeRef = std::shared_ptr<TavrinNode>;
   struct SliderSend {
     NodeRef node;
@@ -49,11 +49,11 @@ class ServerFormWindow final : public GameWindow {
 
   std::shared_ptr<TavrinForm> form;
   double receivedAt = 0;
-  std::optional<double> deadline;  // of the command that is out
+  std::optional<double> deadline;  // for the answer to the command that was sent
   std::string notice;
   TavrinUiProtocol::Inputs inputs;
-  std::optional<TavrinAction> confirm;            // whose question is showing
-  bool askedAtRight = false;                      // so it is answered at the left
+  std::optional<TavrinAction> confirm;  // the action whose question is shown
+  bool askedAtRight = false;            // the question came from the right, so its answers are placed at the left
   std::map<std::string, SliderSend> sliderSends;  // by the key of the node
   bool resetScroll = false;
   std::int64_t revision = 0;

@@ -15,7 +15,7 @@ class GameWindows;
 class ItemViews;
 class MessageTexts;
 
-// What a feature of the windows gets. At most one window is open.
+// Gives the window features access to the one window slot. At most one window is open.
 class WindowSlot {
  public:
   static constexpr double RequestSeconds = 5;
@@ -25,15 +25,16 @@ class WindowSlot {
 
   GameWindowKind Window() const;
   bool Has(GameWindowKind kind) const;
-  // For the player: the window's Open runs. Both do nothing for a kind that has no window, or a disabled one.
+  // Opens the window for the player, and runs its Open. Show and Open do nothing for a kind without a window, or with a
+  // disabled one.
   void Open(GameWindowKind kind);
-  // For a packet.
+  // Shows the window for a packet, without running its Open.
   void Show(GameWindowKind kind);
   void Close();
-  // The one request of the open window. It is pending until Answered, a refusal, another window or 5 seconds; meanwhile
-  // a second is dropped. Its failure becomes the notice.
+  // Runs the only request of the open window. It is pending until Answered, a refusal, another window or 5 seconds;
+  // meanwhile a second request is dropped. A failure becomes the notice.
   Task<> Run(AsyncAction request);
-  // Ends the wait, if the last request was that window's.
+  // Ends the wait, if the last request was made by that window.
   void Answered(GameWindowKind kind);
   bool Pending() const { return request.Pending(); }
 
@@ -48,24 +49,24 @@ class WindowSlot {
   GameWindows& host;
 };
 
-// A line of the window table. Its coroutines are stopped before Reset and before its end, so none goes on in another
-// sign-in. window_order.h says who hears which hook when.
+// An entry of the window table. Its coroutines are stopped before Reset and before its destruction, so none continues
+// in another sign-in. window_order.h defines the order in which the features receive each hook.
 class WindowFeature : public MainTasks {
  public:
   explicit WindowFeature(WindowSlot& slot) : slot(slot) {}
   virtual ~WindowFeature() = default;
 
-  // Whether the packet was its own.
+  // Returns true if the feature has handled the packet.
   virtual bool Apply(const WorldPacket&) { return false; }
   virtual void ServerMessage(const MainSystemMessage&) {}
   virtual void Rejected() {}
   virtual void Teleported() {}
-  virtual void Observe() {}  // every frame in the world, open or not
-  virtual void Close() {}    // all hear it, while slot.Window() is still the old one
+  virtual void Observe() {}  // called in every frame in the world, open or not
+  virtual void Close() {}    // called for all features, while slot.Window() is still the old window
   virtual void Pause() {}
   virtual void Reset() {}
   virtual void HudKey(ViewKey&) const {}
-  // `toolbar` may be none.
+  // `toolbar` may be null.
   virtual void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) {}
 
  protected:
@@ -73,17 +74,18 @@ class WindowFeature : public MainTasks {
   bool Online() const { return slot.client.Stage() == SessionStage::InWorld; }
   WorldStores& Stores() const { return slot.client.stores; }
   const InventorySkillsState& Bag() const { return Stores().inventorySkills; }
-  // InvalidOperationError, fit for the player, outside the world.
+  // Throws InvalidOperationError with a text for the player when outside the world.
   GameSession& Session() const;
 
-  // Calls a sender with the session. Nothing when the bytes have left; else the text for the player.
+  // Calls a sender with the session. Returns nullopt when the bytes were sent, else the reason as a text for the
+  // player.
   template <class Sender, class... A>
   Task<std::optional<std::string>> Send(Sender sender, const A&... arguments) {
     return FailureOf([this, sender, arguments...] { return sender(Session(), arguments...); });
   }
   Task<std::optional<std::string>> FailureOf(AsyncAction action);
 
-  // For a look at somebody else's packet: one that cannot be read is left to its owner.
+  // For reading a packet that belongs to another feature: errors in it are left to that feature.
   template <class F>
   static void Watch(F read) {
     try {
@@ -97,11 +99,11 @@ class WindowFeature : public MainTasks {
 
 struct WindowFrame {
   std::string title;
-  std::string sheet;  // a resource; may be empty
+  std::string sheet;  // path of a resource; may be empty
   std::string name, classes;
   float maxWidth = 860;
-  float heightPercent = 90;  // 0: as high as its content
-  bool footer = true;        // with the notice, and the spinner of Busy
+  float heightPercent = 90;  // 0: as high as the content
+  bool footer = true;        // shows the notice, and a spinner while Busy
 };
 
 class GameWindow : public WindowFeature {
@@ -109,21 +111,22 @@ class GameWindow : public WindowFeature {
   using WindowFeature::WindowFeature;
 
   virtual void Open() {}
-  virtual void Leaving() {}                 // another window takes the slot
-  virtual void Dismiss() { slot.Close(); }  // the cross
-  // For a prompt that is added as a step: whether it is shown now in the place of that window.
+  virtual void Leaving() {}                 // another window is about to take the slot
+  virtual void Dismiss() { slot.Close(); }  // the cross was pressed
+  // For a prompt that is added as a step: whether it is now shown instead of that window.
   virtual bool StandsInFor(GameWindowKind) const { return false; }
 
   virtual WindowFrame Frame() const = 0;
-  // The footer follows slot.notice and Busy without a rebuild. A notice of its own counts in the key.
+  // The footer follows slot.notice and Busy without a rebuild. An override with another source must add it to the key.
   virtual std::string Notice() const { return slot.notice; }
-  // The player goes on to another page or choice, and what the notice says is about the one before. Not while Busy.
+  // Called when the player goes on to another page or choice, so that the notice would refer to the previous one. Not
+  // called while Busy.
   virtual void ForgetNotice() { slot.notice.clear(); }
   virtual bool Busy() const { return slot.Pending(); }
-  // The notice when a request of slot.Run has had no answer.
+  // The notice for a request of slot.Run that was not answered.
   virtual std::string SilenceText() const;
-  // All that Build shows, except slot.Pending(). What the player types stays out, or it would be rebuilt under his
-  // hands.
+  // Adds everything that Build shows, except slot.Pending(). Text that the player types is left out, or the window
+  // would be rebuilt while he types.
   virtual void Key(ViewKey&) const = 0;
   virtual void Build(const ToolkitWindow&) = 0;
 };

@@ -7,12 +7,12 @@ namespace orvessa {
 
 class PartyInvitation;
 
-// Feeds the party store, and opens what its packets ask for.
+// Passes packets to the party store, and opens the windows that they require.
 class PartyRecords final : public WindowFeature {
  public:
   PartyRecords(WindowSlot& slot, PartyInvitation& invitation) : WindowFeature(slot), invitation(invitation) {}
 
-  Event<> Received;  // the store has taken a packet
+  Event<> Received;  // the store has processed a packet
 
  private:
   bool Apply(const WorldPacket& packet) override;

@@ -30,7 +30,7 @@ void SocialRecords::Observe() {
   const WorldEntity* player = Stores().world.Player();
   if (!player || !player->clanMembershipKnown || std::exchange(observedClanId, player->clanId) == player->clanId)
     return;
-  // Without a clan there is nothing to wait for.
+  // Without a clan there is no list to wait for.
   if (Stores().social.ObserveClanMembership(player->clanId)) {
     clanReceived = player->clanId == 0;
     MembershipChanged.Raise();

@@ -5,14 +5,14 @@
 
 namespace orvessa {
 
-// Feeds the social store, from its packets and from the own character, and ends the waits for its lists.
+// Updates the social store from its packets and from the player's own character, and ends the waits for its lists.
 class SocialRecords final : public WindowFeature {
  public:
   using WindowFeature::WindowFeature;
 
-  Event<ByteSpan> Received;   // the store has taken this packet
-  Event<> MembershipChanged;  // the own character has told of another clan, or of none
-  // Since the sign-in; for the clan, since the membership last changed.
+  Event<ByteSpan> Received;   // the store has processed this packet
+  Event<> MembershipChanged;  // the player's own character has joined another clan, or left it
+  // Whether the lists have arrived since the sign-in; the clan's since the membership last changed.
   bool friendsReceived = false, questsReceived = false, clanReceived = false;
 
  private:

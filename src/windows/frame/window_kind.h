@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the one window slot holds.
+// The window in the slot.
 enum class GameWindowKind {
   Closed,
   Chat,
@@ -56,7 +56,7 @@ enum class GameWindowKind {
   Last = VideoRecording,
 };
 
-// A feature of the windows that has no kind of its own.
+// Window features that have no GameWindowKind.
 enum class WindowStep {
   ChatLines,
   ChatHud,

@@ -4,20 +4,21 @@
 
 #include "windows/frame/window_kind.h"
 
-// In which order the features hear each hook. That is behaviour: the first to take a packet ends its way. A place that
-// nobody has is skipped, and a feature that a list leaves out hears that hook after all that are listed, so a new one
-// needs a line only where the order matters. Close, Teleported, Pause and Reset go to all, in the order of the table.
+// The order in which the features receive each hook. It affects the behaviour: the first feature that handles a packet
+// ends its way. A place without a feature is skipped, and a feature that is missing in a list comes after all listed
+// ones, so a new feature needs a line only where the order matters. Close, Teleported, Pause and Reset go to all, in
+// the order of the table.
 namespace orvessa::window_order {
 
-// What GameWindows does itself at that point.
+// Steps that GameWindows itself carries out at that place.
 enum class Host { Routes, SystemMessage, Rejection, RequestTimeout };
 using Place = std::variant<GameWindowKind, WindowStep, Host>;
 
 using enum GameWindowKind;
 using enum WindowStep;
 
-// The services that stand where a list says Host::Routes, or by name before it. Their faults are counted, and cost them
-// their state.
+// Services that are called in place of Host::Routes, or earlier if a list names them. Their faults are counted, and
+// reset their state.
 inline constexpr GameWindowKind Routes[] = {
     Freight,       Augment, Manor,         ItemEnchant, MerchantPreview, Recipes,        Mail,
     PartyMatching, Quests,  PrivateStores, Teleport,    Olympiad,        CommandChannel, PrimeShop,
@@ -32,7 +33,7 @@ inline constexpr Place Apply[] = {CombatWorld,    CommandChannel, ResidenceEmble
 inline constexpr Place ServerMessage[] = {ChatLines,    Commerce, MultiSell, Henna,
                                           Host::Routes, Friends,  Dialogue,  ResidenceEmblem};
 
-// A refusal does not say what it refuses. So it ends no wait for something that costs money or things.
+// A refusal does not say what was refused. So it does not end a wait for anything that costs money or items.
 inline constexpr Place Rejected[] = {Henna, SkillEnchant, Host::Routes, SkillAcquisition};
 
 inline constexpr Place Observe[] = {TradeInvitation,
@@ -65,7 +66,7 @@ inline constexpr Place Observe[] = {TradeInvitation,
                                     Chat,
                                     ChatHud};
 
-// For HudKey and BuildHud.
+// The order for HudKey and BuildHud.
 inline constexpr Place Hud[] = {Quests,  Teleport, Mail,     PrimeShop,  Sidebar,        ClassTree,
                                 Ability, Duel,     Olympiad, RaidTimers, VideoRecording, ChatHud};
 

@@ -8,7 +8,7 @@ void IncomingInvitation::Begin(double packetAge) {
   deadline = Now() + InvitationDuration - std::max(0.0, packetAge);
   actorId = Stores().world.PlayerId();
   ++number;
-  if (!opened || slot.Window() != kind) Appear();  // else it takes the place of the one before
+  if (!opened || slot.Window() != kind) Appear();  // otherwise it replaces the previous invitation
 }
 
 void IncomingInvitation::Appear() {
@@ -25,7 +25,7 @@ void IncomingInvitation::Observe() {
   if (!deadline) return;
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
-    if (slot.Window() == GameWindowKind::Closed) Appear();  // what it stood before has closed behind it
+    if (slot.Window() == GameWindowKind::Closed) Appear();  // the window behind the invitation was closed
     return;
   }
   deadline.reset();

@@ -4,26 +4,27 @@
 
 namespace orvessa {
 
-// A timed question of another player. It stands before the window that it finds open, which is there again afterwards,
-// and refuses by itself when its time is over, shown or not.
+// A question of another player with a time limit. It is shown instead of the open window, which returns afterwards, and
+// is refused automatically when the time is over, whether it is shown or not.
 class IncomingInvitation : public GameWindow {
  public:
   static constexpr double InvitationDuration = 15;
 
   IncomingInvitation(WindowSlot& slot, GameWindowKind kind) : GameWindow(slot), kind(kind) {}
 
-  // When its store has taken the packet. It replaces the one before, unanswered.
+  // Call when the store has processed the packet. Replaces the previous invitation without answering it.
   virtual void Begin(double packetAge);
 
  protected:
-  // Whether the store still holds what Begin found there.
+  // Whether the store still holds the invitation that Begin found there.
   virtual bool Current() const = 0;
-  // Whether its feature's window, which it has opened for want of another, has nothing to show once it has lapsed.
+  // If no window was open, the invitation has opened the window of its feature. Returns whether that has nothing to
+  // show once the invitation has lapsed.
   virtual bool LeavesNothing() const = 0;
   virtual std::string Title() const = 0;
-  // Without its times.
+  // Returns the view without its times.
   virtual InvitationView View() const = 0;
-  // Tells the store, and sends.
+  // Updates the store, and sends the answer.
   virtual Task<bool> Answer(bool accepted) = 0;
 
  private:
@@ -45,11 +46,11 @@ class IncomingInvitation : public GameWindow {
   void Build(const ToolkitWindow& window) final;
 
   const GameWindowKind kind;
-  GameWindowKind place = GameWindowKind::Closed;  // the window that it stands before
-  bool opened = false;                            // by the invitation itself
+  GameWindowKind place = GameWindowKind::Closed;  // the window that the invitation is shown instead of
+  bool opened = false;                            // true if the invitation itself has opened the window
   std::optional<double> deadline;
   std::int32_t actorId = 0;
-  int number = 0;  // a button answers only the invitation that it was built for
+  int number = 0;  // counts the invitations: a button answers only the one that it was built for
 };
 
 }  // namespace orvessa

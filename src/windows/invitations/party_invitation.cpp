@@ -9,7 +9,7 @@ void PartyInvitation::Begin(double packetAge) {
   IncomingInvitation::Begin(packetAge);
 }
 
-// One that has lapsed in the store is still to be refused.
+// An invitation that has expired in the store still has to be refused.
 bool PartyInvitation::Current() const {
   return Party().InvitationGeneration() == generation && !Party().InParty() &&
          (Party().Inviter() || Party().InvitationExpired());

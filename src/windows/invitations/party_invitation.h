@@ -11,7 +11,8 @@ class PartyInvitation final : public IncomingInvitation {
 
   void Begin(double packetAge) override;
 
-  // Sends an acceptance, for a party window that wants to wait for the roster. Without it, it is simply sent.
+  // Sends the acceptance, for a party window that wants to wait for the roster. While unset, the acceptance is sent
+  // directly.
   std::function<Task<bool>()> accept;
 
  private:

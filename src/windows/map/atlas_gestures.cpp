@@ -31,7 +31,7 @@ bool AtlasGestures::OnOverlay(const Ref<Element>& target) const {
 
 void AtlasGestures::Press(PointerEvent& event) {
   if (event.button != 0 || OnOverlay(event.target) || second.pointer != None || event.pointer == first.pointer) return;
-  // The second half of a double tap on what has opened the map sends nobody anywhere.
+  // The second half of the double tap that has opened the map must not send the player anywhere.
   dragged = first.pointer != None || !TakesPress(canvas);
   start = canvas.FromPanel(event.position);
   (first.pointer != None ? second : first) = {event.pointer, start};
@@ -58,7 +58,7 @@ void AtlasGestures::Pinch(Finger& moving, Vec2 to) {
   map.PanAtlas(Of((first.at + second.at) / 2.0f - middle));
 }
 
-// The finger that stays goes on panning.
+// The remaining finger continues panning.
 void AtlasGestures::Lift(PointerEvent& event, bool mayTap) {
   if (event.button != 0 || (event.pointer != first.pointer && event.pointer != second.pointer)) return;
   event.Stop();
@@ -66,7 +66,7 @@ void AtlasGestures::Lift(PointerEvent& event, bool mayTap) {
   second = {};
   if (std::exchange(dragged, true) || !mayTap) return;
   map.SelectAtlasPoint(Of(canvas.FromPanel(event.position)));
-  WatchPresses(canvas);  // anew: the map may move under the finger
+  WatchPresses(canvas);  // starts the wait again, since the map may move under the finger
 }
 
 }  // namespace orvessa

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Taps, drags, pinches and the wheel on the full map. What lands on its buttons and lists is theirs.
+// Handles taps, drags, pinches and the wheel on the full map. Presses on its buttons and lists are left to those.
 class AtlasGestures {
  public:
   static constexpr float TapSlack = 8;
@@ -28,7 +28,7 @@ class AtlasGestures {
   Element& canvas;
   Finger first, second;
   Vec2 start{};
-  bool dragged = false;  // it is no longer a tap
+  bool dragged = false;  // the press is no tap any more
 };
 
 }  // namespace orvessa

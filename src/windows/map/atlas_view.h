@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// The full map: the body of its window.
+// The full map, which fills the body of its window.
 class AtlasView final : public Element {
  public:
   explicit AtlasView(WorldMiniMap& map);
@@ -20,7 +20,7 @@ class AtlasView final : public Element {
   std::optional<Vec2> InSight(WorldMapPoint server) const;
 
   WorldMiniMap& map;
-  // From back to front.
+  // Layers, from back to front.
   Ref<ui::Image> overview;
   Ref<Element> pinLayer;
   Ref<MapRouteLine> routeLine;

@@ -6,17 +6,17 @@
 
 namespace orvessa {
 
-// The plans of towns and dungeons.
+// Maps of towns and dungeons ("plans").
 struct MapAtlasCatalog {
-  // Both throw a DataError with the text for the player, or what the reader of JSON throws.
+  // Both throw a DataError with a text for the player, or an exception of the JSON reader.
   static MapAtlasCatalog BuiltIn();
   static MapAtlasCatalog Read(std::string_view json);
 
-  // The plans that cover the same rectangle as this one, itself included.
+  // Returns the plans that cover the same rectangle as this one, including itself.
   std::vector<const WorldMapDefinition*> PlanFloors(const WorldMapDefinition& plan) const;
-  // What follows the last " · " of a title.
+  // Returns the part of a title after its last " · ".
   static std::string_view FloorLabel(std::string_view title);
-  // The mean of the corners of a town's outlines; none for any other plan.
+  // Returns the mean of the corners of a town's outlines; nullopt for any other plan.
   static std::optional<WorldMapPoint> TownAnchor(const WorldMapDefinition& plan);
 
   std::vector<WorldMapDefinition> maps;

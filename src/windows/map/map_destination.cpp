@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-// He is near the point, or beyond it and clearly on the way to the next.
+// True if the player is near the point, or beyond it and clearly on the way to the next.
 bool HasPassed(glm::dvec2 player, WorldPosition point, WorldPosition following) {
   const glm::dvec2 start(point.x, point.y), leg = glm::dvec2(following.x, following.y) - start;
   const double squared = glm::dot(leg, leg), along = squared > 1 ? glm::dot(player - start, leg) / squared : 1;

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// Where a tap on the map has sent the player, and the way there if the server has told it.
+// The destination that the player has chosen on the map, and the route to it if the server has sent one.
 class MapDestination {
  public:
   static constexpr double RouteGoalTolerance = 160, RouteReachedDistance = 200;
@@ -17,9 +17,10 @@ class MapDestination {
   const std::optional<WorldMapPoint>& Point() const { return destination; }
   bool IsGoal(WorldPosition place) const;
 
-  // Whether the packet has brought the way to this destination. DataError for a damaged one.
+  // Returns true if the packet contained the route to this destination. Throws DataError for a damaged one.
   bool ApplyMoveRoute(ByteSpan packet);
-  // Drops the points that the player has passed, but never the last, and gives the rest. Empty: no way is known.
+  // Drops the points that the player has passed, except the last one, and returns the others. Empty if no route is
+  // known.
   std::span<const WorldPosition> AdvanceRoute(WorldMapPoint player);
 
  private:

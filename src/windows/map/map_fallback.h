@@ -8,14 +8,14 @@ class Gui;
 
 namespace orvessa {
 
-// Radar and full map in immediate mode, for when their elements cannot be built. Call it from OnGui.
+// Radar and full map in immediate mode, for when their elements cannot be built. Call from OnGui.
 class MapFallback {
  public:
   explicit MapFallback(WorldMiniMap& map) : map(map), lens(map) {}
 
-  // The radar's square in a safe area.
+  // Returns the radar's square within a safe area.
   static Rect PreviewLayout(const Rect& safeArea);
-  // True when the player asks for the full map.
+  // Returns true when the player asks for the full map.
   bool DrawPreview(gui::Gui& gui, const Rect& rect);
   void DrawFullAtlas(gui::Gui& gui, const Rect& rect);
 

@@ -17,8 +17,8 @@ struct MapMark {
   std::string_view title{}, glyph{};
 };
 
-// The markers of one view, filled anew in passes from Begin to End. Their labels are used again, so a crowd allocates
-// nothing once it has been seen.
+// The markers of one view, filled anew in each pass from Begin to End. The labels are reused, so a crowd allocates only
+// when it is first seen.
 class MapMarkerLayer final : public Element {
  public:
   static constexpr int MarkerLimit = 256;
@@ -33,7 +33,7 @@ class MapMarkerLayer final : public Element {
 
  private:
   struct Marker {
-    // Unless it has hardly moved.
+    // Does nothing if the marker has hardly moved.
     void CenterOn(Vec2 center, float size);
 
     Ref<Element> element;

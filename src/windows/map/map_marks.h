@@ -10,7 +10,7 @@ namespace orvessa {
 
 inline Vec2 ViewPoint(WorldMapPoint point) { return {point.x, point.y}; }
 
-// The piece of a map's image that fills a view.
+// Returns the part of a map's image that fills the view.
 inline Sprite PictureInSight(const Ref<Texture>& image, const WorldMapViewport& view) {
   const double width = view.Map().width * view.Zoom(), height = view.Map().height * view.Zoom();
   return {image,
@@ -18,8 +18,8 @@ inline Sprite PictureInSight(const Ref<Texture>& image, const WorldMapViewport& 
            float(view.Height() / height)}};
 }
 
-// Gives `put` a mark for everybody and everything on the active map, except the player. `project` takes a point of the
-// server to an optional one of the view.
+// Calls `put` with a mark for each actor and objective on the active map, except the player. `project` converts a point
+// of the server to a point of the view, or to nullopt.
 template <class Project, class Put>
 void ForEachMapMark(const WorldMiniMap& map, Project project, Put put) {
   const auto mark = [&](WorldMapPoint where, MapMark what) {
@@ -33,7 +33,7 @@ void ForEachMapMark(const WorldMiniMap& map, Project project, Put put) {
   };
   const PartyRoster& party = *map.Stores().party.Members();
   for (const auto& [id, actor] : map.Stores().world.Entities()) {
-    const bool placed = actor->positionRevision > 0;  // a screen or a throne may be announced without a place
+    const bool placed = actor->positionRevision > 0;  // a screen or a throne may be announced without a position
     if (!placed || actor->dead || actor.get() == map.Player() || party.Contains(id)) continue;
     markPerson(map.MapPosition(*actor), {id, {}, actor->isNpc ? MapMarkerKind::Npc : MapMarkerKind::Actor});
   }
@@ -49,7 +49,7 @@ void ForEachMapMark(const WorldMiniMap& map, Project project, Put put) {
   }
 }
 
-// One pass of a layer. The player's place is given, since the radar keeps it for a while.
+// Fills a layer in one pass. The player's position is an argument, since the radar keeps it for a while.
 template <class Project>
 void FillMarkerLayer(MapMarkerLayer& layer, const WorldMiniMap& map, WorldPosition player, Project project) {
   layer.Begin();

@@ -26,7 +26,7 @@ void Disc(Painter& painter, Vec2 center, float radius, const Color& color) {
   Fill(painter, color);
 }
 
-// The corners count in `unit`s from `origin`.
+// The corners are measured in `unit`s from `origin`.
 void Polygon(Painter& painter, Vec2 origin, float unit, std::initializer_list<Vec2> corners, const Color& color) {
   painter.Begin();
   for (const Vec2& corner : corners)

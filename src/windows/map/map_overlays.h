@@ -5,21 +5,22 @@
 
 #include "ui/base.h"
 
-// What is painted over a map. They know nothing of maps, count in the units of their parent, and take no pointer.
+// Elements that are painted over a map. They do not depend on the map, use the units of their parent, and take no
+// pointer.
 namespace orvessa {
 
-// Points upwards; its owner places and turns it.
+// Arrow that points upwards; its owner places and turns it.
 class MapPlayerArrow final : public Element {
  public:
   explicit MapPlayerArrow(float size);
 };
 
-// The way to the destination, with marks that flow along it.
+// The route to the destination, with marks that flow along it.
 class MapRouteLine final : public Element {
  public:
   MapRouteLine();
 
-  // `isDashed`: it is only a guess. A way that has hardly moved is not painted again.
+  // `isDashed`: the route is only a guess. A route that has hardly moved is not painted again.
   void Set(std::span<const Vec2> way, bool isDashed);
   void Clear() { Set({}, false); }
   std::span<const Vec2> Points() const { return points; }
@@ -29,7 +30,7 @@ class MapRouteLine final : public Element {
     Vec2 point, direction;
   };
 
-  // `segment` remembers how far the search has come.
+  // `segment` remembers how far the search has got.
   Place Locate(float at, std::size_t& segment) const;
   void DrawBody(Painter& painter) const;
   void DrawFlow(Painter& painter) const;
@@ -37,7 +38,7 @@ class MapRouteLine final : public Element {
   void AddChevrons(Painter& painter, double phase) const;
 
   std::vector<Vec2> points;
-  std::vector<float> distance;  // along the way, to each point
+  std::vector<float> distance;  // along the route, to each point
   bool dashed = false;
   Ref<Element> body, flow;
   Timer tick;
@@ -47,7 +48,7 @@ class MapDestinationMarker final : public Element {
  public:
   MapDestinationMarker();
 
-  // None hides it.
+  // With nullopt the marker is hidden.
   void ShowAt(std::optional<Vec2> center);
 
  private:

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double TitleSeconds = 0.25;
 
-// None, and a line in the log, when it cannot be built.
+// Returns null if the view cannot be built, and logs the reason.
 template <class View>
 Ref<Element> TryBuild(ToolkitUI::Parent parent, WorldMiniMap& map) {
   Ref<Element> view;

@@ -7,14 +7,14 @@ namespace orvessa {
 
 struct UiState;
 
-// The maps among the windows: the full map, and the radar that opens it. A form that cannot be built of elements is
-// drawn in immediate mode.
+// Shows the maps: the full map in its window, and the radar that opens it. If one of them cannot be built of elements,
+// it is drawn in immediate mode.
 class MapWindow final : public GameWindow {
  public:
   explicit MapWindow(WindowSlot& slot) : GameWindow(slot), map(slot.client) {}
 
   void BuildRadar(ToolkitUI::Parent hud);
-  // From OnGui, in the panel's units.
+  // Call from OnGui. In the panel's units.
   void DrawFallbacks(gui::Gui& gui, UiState& ui, const Rect& safeArea);
 
   WorldMiniMap map;
@@ -31,7 +31,7 @@ class MapWindow final : public GameWindow {
 
   MapFallback fallback{map};
   bool radarFallsBack = false;
-  Ref<Element> emptyBody;  // of a window whose map has fallen back
+  Ref<Element> emptyBody;  // body of a window whose map is drawn in immediate mode
 };
 
 }  // namespace orvessa

@@ -9,7 +9,7 @@ namespace orvessa {
 namespace {
 
 constexpr std::string_view EntryPrefix = "full-map-plan-item-";
-constexpr Vec2 PinOffset{6, -36};  // the pin leaves its town in sight
+constexpr Vec2 PinOffset{6, -36};  // keeps the town itself visible
 
 Ref<Element> NamedBox(const Ref<Element>& parent, std::string_view name, std::string_view classes = {}) {
   const Ref<Element> box = ToolkitUI::Box(parent, classes);
@@ -22,7 +22,7 @@ Ref<Element> NamedBox(const Ref<Element>& parent, std::string_view name, std::st
 PlanControls::PlanControls(WorldMiniMap& shown, const Ref<Element>& canvas, const Ref<Element>& pinParent)
     : map(shown), pinLayer(pinParent) {
   const Ref<Element> row = ToolkitUI::Ignored(NamedBox(canvas, "full-map-plan-row", "world-map-ui"));
-  // It covers the map, so that a press beside the list reaches nothing else.
+  // Covers the map, so that a press beside the list only closes the list.
   shield = ToolkitUI::Box(canvas);
   shield->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
   shield->On<PointerDown>([this](PointerDown& event) {

@@ -4,7 +4,8 @@
 
 namespace orvessa {
 
-// The ways to a plan on the full map: the list of all, the pins of the towns, and the floors of the one that is shown.
+// Controls for opening a plan on the full map: the list of all plans, the pins of the towns, and the floors of the
+// current plan.
 class PlanControls {
  public:
   PlanControls(WorldMiniMap& map, const Ref<Element>& canvas, const Ref<Element>& pinLayer);

@@ -8,7 +8,7 @@ namespace orvessa {
 namespace {
 
 constexpr double TickSeconds = 0.25;
-constexpr int SlowFrameRate = 30;  // up to which, and without a limit, every second tick is left out
+constexpr int SlowFrameRate = 30;  // up to this limit, or without one, every second tick is skipped
 constexpr float ArrowSize = 22;
 
 }  // namespace

@@ -6,18 +6,18 @@
 
 namespace orvessa {
 
-// The piece of the active map around the player. Both forms of the radar look through one.
+// The part of the active map around the player, for both forms of the radar.
 class RadarLens {
  public:
   static constexpr double RadarPixels = 256;
 
   explicit RadarLens(const WorldMiniMap& map) : map(map), viewport(map.ActiveMap()) {}
 
-  // So many pixels of the map are seen across. There must be a player.
+  // `sourcePixels` is the width of the visible part in pixels of the map. Needs a player.
   void Center(double sourcePixels);
   WorldPosition Player() const { return player; }
   Sprite Picture() const;
-  // In a radar of this size; none outside its disc.
+  // Returns the point in a radar of this size; nullopt outside its disc.
   std::optional<Vec2> RadarPoint(WorldMapPoint server, float size) const;
 
  private:
@@ -26,7 +26,7 @@ class RadarLens {
   WorldPosition player;
 };
 
-// The small round map of the HUD. A pixel of the map is one of the screen.
+// The small round map of the HUD. One pixel of the map is one pixel of the screen.
 class RadarView final : public Element {
  public:
   explicit RadarView(WorldMiniMap& map);

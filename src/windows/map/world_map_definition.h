@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// In the server's units, in a map's pixels or in a view's units. y grows southwards.
+// A point in the server's units, in a map's pixels or in a view's units. y grows southwards.
 struct WorldMapPoint {
   double x = 0, y = 0;
 
@@ -17,7 +17,7 @@ struct WorldMapPoint {
   bool operator==(const WorldMapPoint&) const = default;
 };
 
-// An outline, and the heights within which it counts. The upper one does not belong to it.
+// An outline, and the range of heights in which it applies. `maxZ` is not part of the range.
 struct WorldMapArea {
   bool Contains(WorldMapPoint point, double z) const;
 
@@ -30,32 +30,32 @@ struct WorldMapDefinition {
   static constexpr int LargestSide = 8192;
 
   static WorldMapDefinition MeridelWorld();
-  // The first that contains the place, or null.
+  // Returns the first map that contains the place, or null.
   static const WorldMapDefinition* Select(std::span<const WorldMapDefinition> maps, WorldMapPoint point, double z);
 
   bool IsWorld() const { return id == "world"; }
   bool IsTown() const { return kind == "town"; }
   bool Valid() const;
-  // In the player's language.
+  // Returns the title in the player's language.
   std::string Title() const;
-  // May lie outside the image.
+  // The result may lie outside the image.
   WorldMapPoint ToMap(WorldMapPoint server) const;
-  // None outside the image.
+  // Returns nullopt outside the image.
   std::optional<WorldMapPoint> ToServer(WorldMapPoint pixel) const;
   bool ShowsHeight(double z) const { return z >= minZ && z < maxZ; }
   bool Contains(WorldMapPoint point, double z) const;
 
   std::string id, title, kind;
   std::string englishTitle{};  // may be empty
-  std::string resource;        // its last segment names the image
+  std::string resource;        // the last segment is the name of the image
   int width = 0, height = 0;
-  double originX = 0, originY = 0;  // of the upper left pixel
-  double scaleX = 0, scaleY = 0;    // pixels in a server unit
+  double originX = 0, originY = 0;  // server position of the upper left pixel
+  double scaleX = 0, scaleY = 0;    // pixels per server unit
   double minZ = 0, maxZ = 0;
   std::vector<WorldMapArea> polygons;
 };
 
-// The world map's geometry, for those who have no record at hand.
+// The world map's geometry, for code that has no WorldMapDefinition at hand.
 struct WorldMapProjection {
   static constexpr double OriginX = -131072, OriginY = -262144;
   static constexpr double PixelsPerServerX = 41.0 / 8192, PixelsPerServerY = PixelsPerServerX;

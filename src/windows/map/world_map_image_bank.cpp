@@ -63,8 +63,8 @@ Task<SharedMapTexture> WorldMapImageBank::Load(std::string resource) {
   co_return nullptr;
 }
 
-// In bands, for a part of each frame: a driver that has to decode the blocks would hold up one frame for the whole
-// image.
+// Uploads in bands, for a part of each frame: if a driver has to decode the blocks, the whole image would delay a
+// single frame too much.
 Task<SharedMapTexture> WorldMapImageBank::Upload(WorldMapImageEntry entry, Bytes blocks) {
   constexpr std::size_t BandBytes = 64 << 10;
   constexpr std::int64_t ShortestTurn = 2'000'000, LongestTurn = 20'000'000;  // nanoseconds
@@ -90,7 +90,7 @@ Task<SharedMapTexture> WorldMapImageBank::Upload(WorldMapImageEntry entry, Bytes
     }
     rest = rest.subspan(size);
   }
-  SharedMapTexture texture = shared[entry.blob.sha256].lock();  // another view may have been quicker
+  SharedMapTexture texture = shared[entry.blob.sha256].lock();  // another view may have been faster
   if (!texture) shared[entry.blob.sha256] = texture = std::make_shared<const Owned<Texture>>(std::move(made));
   co_return texture;
 }

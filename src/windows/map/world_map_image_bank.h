@@ -11,20 +11,21 @@
 
 namespace orvessa {
 
-// The texture lives for as long as a view holds this.
+// The texture exists for as long as a view holds this pointer.
 using SharedMapTexture = std::shared_ptr<const Owned<Texture>>;
 
-// The images of the maps. They are a signed release of their own and are fetched when a view needs one.
+// The images of the maps. They are a signed release of their own, and are downloaded when a view needs one.
 class WorldMapImageBank final : public MainTasks {
  public:
   ~WorldMapImageBank();
 
-  // Opens the bank, once. Loads wait for that.
+  // Opens the bank, once. Load waits for that.
   void RequestWorldMapImages(const Uri& origin, const AssetReleaseKey& key, const FilePath& dataFolder,
                              const std::shared_ptr<HttpTransport>& network);
-  // A bank that did not open, or only from what the device had kept, is opened anew by the next request.
+  // Lets the next request open the bank again, if it did not open or has only data that was stored on the device.
   void TryAgain();
-  // The image that the last segment of `resource` names. Nothing, and a warning, when it cannot be had.
+  // Returns the image named by the last segment of `resource`. Returns null, and logs a warning, if it is not
+  // available.
   Task<SharedMapTexture> Load(std::string resource);
 
  private:
@@ -36,7 +37,7 @@ class WorldMapImageBank final : public MainTasks {
   TaskSource<> ready;
   std::shared_ptr<SideRelease> release;
   std::vector<WorldMapImageEntry> entries;
-  std::map<std::string, SharedMapTexture::weak_type> shared;  // by the hash of the blob
+  std::map<std::string, SharedMapTexture::weak_type> shared;  // by the hash of the blob; shared by the views
 };
 
 }  // namespace orvessa

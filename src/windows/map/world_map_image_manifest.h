@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Its blob is blocks of ASTC without a header: the largest level first, and of each the bottom row first.
+// The blob contains ASTC blocks without a header: the largest level first, and the bottom row of each level first.
 struct WorldMapImageEntry {
   std::int64_t RawBytes() const;
 

@@ -10,7 +10,7 @@ namespace orvessa {
 
 enum class WorldMapObjectiveKind { Quest, Npc, Object, Waypoint };
 
-// Something that the player is to find.
+// A place or thing that the player has to find.
 struct WorldMapObjective {
   std::string_view Glyph() const;
   bool VisibleOn(const WorldMapDefinition& map) const;
@@ -19,7 +19,7 @@ struct WorldMapObjective {
   WorldMapPoint point;
   double z = 0;
   WorldMapObjectiveKind kind = WorldMapObjectiveKind::Quest;
-  std::string mapId{};  // empty: it belongs to any map
+  std::string mapId{};  // empty: visible on any map
 };
 
 class WorldMapObjectives {
@@ -27,9 +27,9 @@ class WorldMapObjectives {
   static constexpr int Capacity = 64, LongestId = 128, LongestTitle = 256;
 
   const std::vector<WorldMapObjective>& Values() const { return values; }
-  // Null for one that is not there.
+  // Null if there is no such objective.
   const WorldMapObjective* Find(std::string_view id) const;
-  // Adds or replaces. False, and no change, for one that is unfit or finds no room.
+  // Adds or replaces an objective. Returns false, without a change, if it is invalid or there is no room.
   bool Put(WorldMapObjective objective);
   bool Remove(std::string_view id);
   void Clear() { values.clear(); }

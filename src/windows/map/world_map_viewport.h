@@ -4,31 +4,32 @@
 
 namespace orvessa {
 
-// The camera of a map view. It never lets the map leave the view, does nothing until it has a size, and ignores numbers
-// that are not finite.
+// The camera of a map view. It always keeps the map in view, does nothing until it has a size, and ignores numbers that
+// are not finite.
 class WorldMapViewport {
  public:
   static constexpr double ClosestZoom = 2;
 
-  // A map must outlive its use here. ArgumentError for one that is not valid.
+  // The map must outlive its use here. Throws ArgumentError if it is not valid.
   explicit WorldMapViewport(const WorldMapDefinition& first) { SetMap(first); }
   void SetMap(const WorldMapDefinition& next);
   void Resize(double newWidth, double newHeight);
 
   void FitWorld();
   void Restore(WorldMapPoint mapCenter, double newZoom);
-  // These two take the server's units. The first also comes as close as it may.
+  // These two take the server's units. The first also zooms in as far as possible.
   void CenterPlayer(WorldMapPoint server) { Restore(map->ToMap(server), MaximumZoom()); }
   void Follow(WorldMapPoint server) { Restore(map->ToMap(server), zoom); }
-  // These two take the view's.
+  // These two take the view's units.
   void Pan(WorldMapPoint drag) { Restore({center.x - drag.x / zoom, center.y - drag.y / zoom}, zoom); }
   void Scale(double factor, WorldMapPoint about);
-  // For the radar: so many pixels of the map span the shorter side, whatever zoom that is. True when the view changed.
+  // For the radar: `sourcePixels` of the map fill the shorter side, without a limit for the zoom. Returns true when the
+  // view has changed.
   bool FollowPlayer(WorldMapPoint server, double newWidth, double newHeight, double sourcePixels);
 
-  // From the view to the server; none beside the map.
+  // Converts a point of the view to the server's units; nullopt beside the map.
   std::optional<WorldMapPoint> Hit(WorldMapPoint view) const;
-  // From the server to the view. Screen gives only what is in sight.
+  // Convert a point of the server to the view. Screen returns only points that are in sight.
   WorldMapPoint Project(WorldMapPoint server) const;
   std::optional<WorldMapPoint> Screen(WorldMapPoint server) const;
 
@@ -36,11 +37,11 @@ class WorldMapViewport {
   bool Ready() const { return width > 0 && height > 0; }
   double Width() const { return width; }
   double Height() const { return height; }
-  WorldMapPoint Center() const { return center; }  // a pixel of the map
-  double Zoom() const { return zoom; }             // units of the view for one
+  WorldMapPoint Center() const { return center; }  // in pixels of the map
+  double Zoom() const { return zoom; }             // units of the view per pixel of the map
   double CoverZoom() const;
   double MaximumZoom() const;
-  // Where the map's upper left corner lies in the view.
+  // Position of the map's upper left corner in the view.
   double Left() const { return width / 2 - center.x * zoom; }
   double Top() const { return height / 2 - center.y * zoom; }
 

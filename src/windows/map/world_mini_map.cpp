@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-// The item whose point lies nearest to a tap and within `radius`; of equals the first.
+// Returns the item whose point is nearest to a tap and within `radius`; the first of equally near ones.
 template <class Items, class PointOf>
 auto Nearest(const Items& items, WorldMapPoint tap, double radius, PointOf pointOf) {
   decltype(&*items.begin()) nearest = nullptr;
@@ -78,7 +78,7 @@ void WorldMiniMap::UpdateMapSurface() {
   if (destination.Point() && hooks.mapMovementActive && !hooks.mapMovementActive()) destination.Set({});
 }
 
-// What was put before the first character appeared is his.
+// Objectives that were set before the first character appeared belong to that character.
 void WorldMiniMap::FollowOwner() {
   if (owner.lock().get() == Player()) return;
   if (std::exchange(hadOwner, true)) {
@@ -90,7 +90,7 @@ void WorldMiniMap::FollowOwner() {
   followPlayer = !focus;
 }
 
-// True when the objective has moved.
+// Returns true if the objective has moved.
 bool WorldMiniMap::FollowFocus() {
   if (!focus) return false;
   const WorldMapObjective* now = objectives.Find(focus->id);
@@ -119,7 +119,7 @@ void WorldMiniMap::Show(const WorldMapDefinition& map) {
 void WorldMiniMap::UpdateMapAtlas() {
   const bool visible = AtlasVisible();
   if (!std::exchange(atlasWasVisible, visible) && visible) OpenAtlas();
-  // A window that covers the radar leaves it its image, so that it is there when the window closes.
+  // The image stays while a window covers the radar, so that it is there when the window closes.
   if (!Active()) overview = previous = {};
   if ((visible || RadarVisible()) && catalog && !loading && !overview.texture && !failedImages.contains(&ActiveMap()))
     LoadOverview(&ActiveMap()).Detach();
@@ -222,7 +222,7 @@ void WorldMiniMap::SwitchScope() {
   toWorld ? ShowWorld() : CenterAtlasOnOpen();
 }
 
-// As it was left for a plan, else as much as there is room for, with the player in it.
+// Restores the view that was left for a plan; without one, shows as much as possible around the player.
 void WorldMiniMap::ShowWorld() {
   UpdateMapSurface();
   followPlayer = false;
@@ -281,13 +281,13 @@ bool WorldMiniMap::PickObjective(WorldMapPoint view) {
     return objective.VisibleOn(ActiveMap()) ? atlasViewport.Screen(objective.point) : std::nullopt;
   });
   if (!picked) return false;
-  const WorldMapObjective objective = *picked;  // a listener may remove it
+  const WorldMapObjective objective = *picked;  // a copy, since a listener may remove the objective
   SetClickStatus(objective.title);
   ObjectiveSelected.Raise(objective);
   return true;
 }
 
-// A refusal leaves a walk that is running, and so its destination, alone.
+// If the walk is refused, a running one and its destination stay as they are.
 std::string WorldMiniMap::RequestMove(WorldMapPoint goal) {
   if (!hooks.requestMapMove) return L::T("Движение по карте недоступно.");
   const std::string refusal = hooks.requestMapMove(goal.x, goal.y);

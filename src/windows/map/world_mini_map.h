@@ -15,19 +15,20 @@
 
 namespace orvessa {
 
-// What the maps ask of the scene. Each may be left unset.
+// Functions of the scene that the maps use. Each may be unset.
 struct MapHooks {
-  // Where an actor is drawn. Nothing: where the server has it.
+  // Returns where an actor is drawn; nullopt: at the server's position.
   std::function<std::optional<WorldPosition>(int objectId)> renderPosition;
   std::function<float()> playerYaw;  // degrees
-  // Empty when the walk has begun; else the text for the player.
+  // Returns an empty text when the walk has begun, else the reason as a text for the player.
   std::function<std::string(double x, double y)> requestMapMove;
   std::function<const std::string&()> mapMovementStatus;
   std::function<void()> cancelMapMove;
   std::function<bool()> mapMovementActive;
 };
 
-// A view of the map is there while its element is on a panel, and for a moment after it was drawn in immediate mode.
+// Tells whether a view of the map is shown: while its element is on a panel, and for a moment after it was drawn in
+// immediate mode.
 struct MapViewPresence {
   static constexpr double DrawnSeconds = 1.25;
 
@@ -37,7 +38,7 @@ struct MapViewPresence {
   double drawnAt = -INFINITY;
 };
 
-// What the radar and the full map (the atlas) share: which map is shown, its image, and what is marked on it.
+// State shared by the radar and the full map (the atlas): the current map, its image, and what is marked on it.
 class WorldMiniMap final : public MainTasks {
  public:
   static constexpr double ClickStatusSeconds = 4, PartyTooltipSeconds = 4;
@@ -49,7 +50,7 @@ class WorldMiniMap final : public MainTasks {
   // Once a frame.
   void Update();
   void Reset();
-  // Whether it was a route, whatever its goal.
+  // Returns true if the packet was a route, to any goal.
   bool ApplyMoveRoute(ByteSpan packet);
 
   // ---- What is shown
@@ -58,7 +59,7 @@ class WorldMiniMap final : public MainTasks {
   bool RadarVisible() const { return Active() && radar.Holds(Now()); }
   const WorldMapDefinition& ActiveMap() const { return atlasViewport.Map(); }
   Ref<Texture> Overview() const { return overview.texture ? overview.texture->Get() : nullptr; }
-  // Null until it is read, and for good when it is damaged.
+  // Null until the catalog was read, and permanently if it is damaged.
   const MapAtlasCatalog* Catalog() const { return catalog ? &*catalog : nullptr; }
   bool HasOtherScope() const { return localMap || browsedMap; }
   bool AtlasShowsWorld() const { return !browsedMap && (showWorld || !localMap); }
@@ -72,30 +73,30 @@ class WorldMiniMap final : public MainTasks {
   WorldPosition MapPosition(const WorldEntity& actor) const;
   std::optional<WorldPosition> PartyMemberPosition(const PartyMember& member) const;
   bool MarkerOnSurface(WorldPosition place) const { return ActiveMap().IsWorld() || ActiveMap().ShowsHeight(place.z); }
-  // Whom the player has tapped a moment ago, or null.
+  // Returns the party member that the player has just tapped, or null.
   const PartyMember* SelectedPartyMember() const;
 
   // ---- Moving about in the atlas
   void ResizeAtlas(double width, double height);
   void PanAtlas(WorldMapPoint drag);
   void ScaleAtlas(double factor, WorldMapPoint about);
-  // From a plan to the world, and from there to the plan of the place where the player stands.
+  // Switches from a plan to the world, and from the world to the plan of the place where the player stands.
   void SwitchScope();
   void OpenLocalPlan(const WorldMapDefinition& plan);
-  // Right after the window was opened. The objective is followed while it is among `objectives`.
+  // Call right after the window was opened. The objective is followed while it is among `objectives`.
   void FocusObjective(const WorldMapObjective& objective);
-  // A tap: picks a member of the party or an objective, or sends the player there.
+  // Handles a tap: selects a member of the party or an objective, or sends the player to that place.
   void SelectAtlasPoint(WorldMapPoint view);
   void StopAtlasMovement();
   const WorldMapViewport& AtlasViewport() const { return atlasViewport; }
 
   MapHooks hooks;
   WorldMapImageBank images;
-  WorldMapObjectives objectives;  // of one character
+  WorldMapObjectives objectives;  // belong to one character
   MapDestination destination;
   MapViewPresence atlas, radar;
   Event<const WorldMapObjective&> ObjectiveSelected;
-  Event<> Changed;  // the views need not wait for their timers
+  Event<> Changed;  // the views update at once, without waiting for their timers
 
  private:
   struct SavedView {
@@ -129,12 +130,12 @@ class WorldMiniMap final : public MainTasks {
   std::optional<MapAtlasCatalog> catalog;
   std::string catalogError;
   const WorldMapDefinition* localMap = nullptr;    // the plan on which the player stands
-  const WorldMapDefinition* browsedMap = nullptr;  // the one that he has opened
+  const WorldMapDefinition* browsedMap = nullptr;  // the plan that the player has opened
   WorldMapViewport atlasViewport{worldMap};
   std::optional<SavedView> savedWorldView;
   bool showWorld = false, followPlayer = true, atlasWasVisible = false, centred = false;
 
-  Image overview, previous;  // of the active map, and of the one before, to which one mostly returns
+  Image overview, previous;  // of the active map and of the previous one, to which players mostly return
   bool loading = false;
   std::set<const WorldMapDefinition*> failedImages;
 

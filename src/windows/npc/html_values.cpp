@@ -32,7 +32,7 @@ std::optional<engine::Color> HexColor(std::string_view digits) {
   return engine::Color{channel(3), channel(2), channel(1), channel(0)};
 }
 
-// How a page is laid out in its source means nothing.
+// Removes line breaks: the layout of a page's source has no meaning.
 std::string OnOneLine(std::string_view text) {
   std::string line;
   for (const char c : text) {

@@ -43,7 +43,7 @@ void NpcDialogueWindow::ExpectPage(std::string of) {
   headingUntil = Now() + DialogueReplySeconds;
 }
 
-// It does not end the wait: it may be about something else.
+// Does not end the wait for an answer, because the message may be about something else.
 void NpcDialogueWindow::ServerMessage(const MainSystemMessage& message) {
   if (!dialogue || Now() - dialogueActionAt > DialogueReplySeconds) return;
   if (std::string text = slot.messages.PlainMessageText(message); !IsBlank(text)) slot.notice = std::move(text);
@@ -81,7 +81,7 @@ WindowFrame NpcDialogueWindow::Frame() const {
 
 void NpcDialogueWindow::Build(const ToolkitWindow& window) {
   if (!dialogue) return;
-  // The name of the speaker may come after his page.
+  // The name of the speaker may arrive after the page.
   const Ref<Label> title = window.header->Find<Label>();
   auto rename = [this, title, page = dialogue, key = ViewKey(), shown = std::int64_t(0)]() mutable {
     const WorldEntity* speaker = Stores().world.Find(page->objectId);

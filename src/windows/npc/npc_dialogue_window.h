@@ -9,7 +9,7 @@ namespace orvessa {
 
 class NpcInfoWindow;
 
-// The page that the server has sent last, with its links, buttons and inputs.
+// Shows the page that the server has sent last, with its links, buttons and inputs.
 class NpcDialogueWindow final : public GameWindow {
  public:
   static constexpr double DialogueReplySeconds = 5, SilentAutoFarmSeconds = 4;
@@ -18,13 +18,14 @@ class NpcDialogueWindow final : public GameWindow {
 
   // Null while the window is not open.
   const Snapshot<NpcDialogue>& Dialogue() const { return dialogue; }
-  // The name of what the player has tapped: it heads the page that answers, if nobody speaks that.
+  // `heading` is the name of what the player has tapped. It becomes the title of the answering page, if that has no
+  // speaker.
   void ExpectPage(std::string heading);
-  // The page that answers a command of the auto-hunt is not shown.
+  // Hides the page that answers a command of the auto-hunt.
   void ExpectSilentAutoFarmReply() { silentAutoFarmUntil = Now() + SilentAutoFarmSeconds; }
 
-  // Services that look at a chosen action before it is sent: at its command, which is empty for a link to a page. One
-  // that gives true has handled it, and nothing is sent.
+  // Services that examine a chosen action before it is sent. `command` is empty for a link to a page. If one returns
+  // true, it has handled the action, and nothing is sent.
   std::vector<std::function<bool(const NpcDialogue& page, std::string_view command)>> commandTakers;
   Event<> SendFailed;
 

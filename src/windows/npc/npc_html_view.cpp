@@ -24,7 +24,7 @@ bool Is(const NpcHtmlNode& node, std::string_view attribute, std::string_view va
 
 enum class SizeOf { Box, Cell };
 
-// A cell takes its width as a weight.
+// The width of a cell is set elsewhere, as a weight.
 void Size(const Ref<Element>& element, const NpcHtmlNode& node, SizeOf kind = SizeOf::Box) {
   if (const auto share = html::Percentage(node, "width")) {
     element->Set(style::Width, Percent(*share));
@@ -36,7 +36,7 @@ void Size(const Ref<Element>& element, const NpcHtmlNode& node, SizeOf kind = Si
   if (const auto color = html::ColorValue(node.Attribute("bgcolor"))) element->Set(style::BackgroundColor, *color);
 }
 
-// The sheet aligns texts and controls by these classes: the innermost counts.
+// The style sheet aligns texts and controls by these classes; the innermost one applies.
 void Align(const Ref<Element>& element, const NpcHtmlNode& node) {
   if (node.tag == "center" || Is(node, "align", "center")) element->AddClass("npc-html-center");
   if (Is(node, "align", "right")) element->AddClass("npc-html-right");
@@ -54,7 +54,7 @@ float ActionWidth(const Ref<ui::Button>& button) {
   return std::ceil(button->Measure(button->Text()).x + padding.left + padding.right + border.left + border.right);
 }
 
-// The widest that the page asks for, for it or for a control in it.
+// Returns the largest width that the page declares for the node or a control in it.
 int ControlWidth(const NpcHtmlNode& node) {
   const bool sized = node.tag == "button" || node.tag == "table" || node.tag == "img" || html::IsInput(node);
   int width = sized ? html::Number(node, "width", node.tag == "img" ? PictureSize : 0) : 0;
@@ -70,11 +70,11 @@ struct NativeNpcHtmlToolkit::TableParts {
   struct Cell {
     Ref<Element> element;
     std::optional<float> share;
-    float width;  // what it needs; 0: it does not say
+    float width;  // width that the cell needs; 0: not declared
     int span;
   };
 
-  // Weighs the cells, and widens a table that is declared narrower than a row of it needs.
+  // Sets the weights of the cells, and widens a table that is declared narrower than one of its rows.
   void Fit() const {
     float widest = 0;
     for (const std::vector<Cell>& row : rows) {
@@ -89,7 +89,7 @@ struct NativeNpcHtmlToolkit::TableParts {
     if (declaredWidth > 0) box->Set(style::Width, std::max(declaredWidth, widest));
   }
 
-  // After the first layout, when the buttons know their font.
+  // Call after the first layout, when the fonts of the buttons are known.
   void FitToActions() {
     for (std::vector<Cell>& row : rows) {
       for (Cell& cell : row) {
@@ -142,7 +142,7 @@ void NativeNpcHtmlToolkit::BuildNode(const Node& node, Parent parent) {
   BuildChildren(node, block);
 }
 
-// Running text is gathered into one label, until something needs an element of its own.
+// Collects running text in one label, until a node needs an element of its own.
 void NativeNpcHtmlToolkit::BuildChildren(const Node& node, Parent parent) {
   std::string run;
   const auto flush = [&] {
@@ -174,13 +174,13 @@ void NativeNpcHtmlToolkit::BuildAction(const Node& node, Parent parent) {
                        .enabled = !options.pending,
                        .glyph = std::string(glyph)});
   button->SetName(Concat("npc-action-", actionCount++));
-  SetSubject(button, Concat(TextHash64(page->html)));  // on the next page another stands there
+  SetSubject(button, Concat(TextHash64(page->html)));  // the next page has another button at this place
   button->ToggleClass("npc-html-link", !glyph.empty());
   button->ToggleClass("npc-html-sized", glyph.empty() || !node.Attribute("width").empty());
   if (Is(node, "align", "left")) button->Set(style::TextAlign, TextAlign::MiddleLeft);
   if (Is(node, "align", "right") && glyph.empty()) button->Set(style::TextAlign, TextAlign::MiddleRight);
   Size(button, node);
-  // Never too low for a finger, nor too narrow for its words while there is room.
+  // A button is never too low for a finger, nor too narrow for its text while there is room.
   button->Unset(style::MinHeight);
   const float declared = float(html::Number(node, "width")), height = float(html::Number(node, "height"));
   if (declared == 0 && height == 0) return;

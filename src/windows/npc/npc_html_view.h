@@ -10,9 +10,9 @@ class ItemViews;
 struct NpcPageOptions {
   DialogueInputs inputs;
   std::function<void(const std::string& variable, const std::string& value)> inputChanged;
-  std::function<Task<>(const DialogueRow& row)> submit;  // the page lives as long as the row's button
-  bool pending = false;                                  // no action can be pressed
-  ToolkitUI::Press close;                                // without it the page ends in no button
+  std::function<Task<>(const DialogueRow& row)> submit;  // the page exists for as long as the row's button
+  bool pending = false;                                  // no action can be pressed while true
+  ToolkitUI::Press close;                                // if unset, the page has no button to close it
 };
 
 // Turns a server's page into elements. Its actions are named "npc-action-0" and so on, in the order of the page.

@@ -28,7 +28,7 @@ void ColoredText(Parent parent, const NpcInfoRow& row, std::string_view classes)
   if (const auto color = html::ColorValue(row.color)) label->Set(style::TextColor, *color);
 }
 
-// Figures that follow each other share a grid.
+// Consecutive figures share a grid.
 void StatCell(Parent list, std::string_view grid, const std::string& name, const std::string& value) {
   if (name.empty()) return;
   Ref<Element> last = list->Child(list->Count() - 1);

@@ -27,7 +27,7 @@ void NpcInfoWindow::ShowNpcInfo(const WorldEntity& entity, WorldPosition origin)
 bool NpcInfoWindow::ApplyNpcInfo(const NpcDialogue& dialogue) {
   const auto page = NpcInfoPage::TryParse(dialogue.html);
   if (!page) return false;
-  // The player has gone on to another tab of this monster: the page is kept, but does not pull him back.
+  // If the player has chosen another tab of this monster meanwhile, the page is stored, but not shown.
   const bool overtaken = sectionWanted && page->objectId == objectId && page->section != section;
   TakeObject(page->objectId);
   if (!page->name.empty()) name = page->name;
@@ -47,7 +47,7 @@ bool NpcInfoWindow::ApplyNpcInfo(const NpcDialogue& dialogue) {
 
 void NpcInfoWindow::SelectNpcInfoSection(NpcInfoSection chosen) {
   section = chosen;
-  // Who fights it and what lies on it changes all the time.
+  // The monster's enemies and effects change all the time, so these sections are always requested.
   sectionWanted = chosen == NpcInfoSection::Aggro || chosen == NpcInfoSection::Effects || !views.contains(chosen);
   ToolkitUI::ForgetScrollPositions();
   Observe();

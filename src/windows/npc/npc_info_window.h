@@ -11,17 +11,17 @@ namespace orvessa {
 
 class NpcDialogue;
 
-// What the server knows about one monster, section by section. Sections are fetched when they are chosen, and kept
-// while the monster stays the same.
+// The server's information about one monster, in sections. A section is requested when it is chosen, and kept until
+// another monster is shown.
 class NpcInfoWindow final : public GameWindow {
  public:
   static constexpr double NpcInfoRequestInterval = 0.6, AnswerSeconds = 5;
 
   using GameWindow::GameWindow;
 
-  // Opens it, and asks unless the overview is known. `origin` is where the player stands.
+  // Opens the window, and requests the overview unless it is known. `origin` is the player's position.
   void ShowNpcInfo(const WorldEntity& entity, WorldPosition origin);
-  // Whether the page was one for this window.
+  // Returns whether the page was meant for this window.
   bool ApplyNpcInfo(const NpcDialogue& dialogue);
 
  private:
@@ -53,7 +53,7 @@ class NpcInfoWindow final : public GameWindow {
   NpcInfoSection section = NpcInfoSection::Stats;
   std::map<NpcInfoSection, View> views;
   Outstanding<bool> request{.seconds = AnswerSeconds, .sentAt = -INFINITY};
-  bool sectionWanted = false;  // it was chosen while no request could go
+  bool sectionWanted = false;  // the section was chosen while no request could be sent
   std::int64_t revision = 0;
 };
 

@@ -17,13 +17,13 @@ std::vector<std::string> Numbers(std::span<const int> values, std::vector<std::s
   return before;
 }
 
-// -1 when it is not there.
+// Returns -1 if the value is not in the list.
 int IndexIn(std::span<const int> values, int value) {
   const auto found = std::ranges::find(values, value);
   return found == values.end() ? -1 : int(found - values.begin());
 }
 
-// Custom is what a change below makes of a preset: it cannot be chosen.
+// Custom cannot be chosen: it results from a change of a single setting.
 void ChoosePreset(GraphicsPreset preset) {
   if (preset != GraphicsPreset::Custom) Graphics::SetPreset(preset);
 }

@@ -5,7 +5,7 @@
 #include "windows/settings/settings_context.h"
 #include "windows/settings/settings_rows.h"
 
-// The pages of the settings. They only show and set: clamping, storing and applying are the stores' work.
+// The pages of the settings. They only show and set values: the stores limit, save and apply them.
 namespace orvessa::settings_rows {
 
 void BuildGraphicsSettings(SettingsContext& context, ToolkitUI::Parent page);
@@ -20,13 +20,13 @@ void BuildChatSoundSettings(SettingsContext& context, ToolkitUI::Parent page);
 void BuildContentSettings(SettingsContext& context, ToolkitUI::Parent page);
 void BuildPerformanceSettings(SettingsContext& context, ToolkitUI::Parent page);
 
-// How often what changes by itself is shown anew.
+// Interval at which values that change by themselves are updated.
 inline constexpr double RefreshSeconds = 0.5;
 
-// Runs `refresh` now, and again and again while the element lives.
+// Calls `refresh` now, and repeatedly while the element exists.
 void KeepFresh(const Ref<Element>& element, const Refresh& refresh);
 
-// The rows of a choice that is nothing but its preference.
+// Rows for settings that consist of a single stored preference.
 void StoredToggle(ToolkitUI::Parent parent, std::string title, std::string name, const StoredFlag& flag,
                   std::string hint = {});
 void StoredSlider(ToolkitUI::Parent parent, std::string title, std::string name, const StoredNumber& number,

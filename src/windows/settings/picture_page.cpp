@@ -28,7 +28,7 @@ void AddSlider(const SyncedPage& rows, std::string title, std::string_view name,
                             [value] { return Display::Current().*value.field; }, std::move(format), value.set})));
 }
 
-// However the press ends, the comparing does.
+// The comparison ends with the press, however that ends.
 void AddCompareButton(ToolkitUI& toolkit, ToolkitUI::Parent page) {
   const Ref<ui::Button> button = SettingsAction(toolkit, page, L::T("Удерживайте, чтобы сравнить с исходной"), [] {},
                                                 {.name = "settings-display-compare"});

@@ -25,7 +25,7 @@ class IPerformanceReporting {
   virtual std::string Status() const = 0;
   virtual void Start() = 0;
   virtual Task<> Stop() = 0;
-  // Says where it went. May throw.
+  // Returns a text with the file's location. May throw.
   virtual std::string Export() = 0;
   virtual std::vector<std::string> RecentRuns(int limit) const = 0;
 };
@@ -37,14 +37,14 @@ struct CameraSettingsHooks {
   std::function<float(float sensitivity)> FastDegreesPerCentimetre;
 };
 
-// Voice chat as the settings show it. These values stand until the server has granted it.
+// State of the voice chat for the settings. The default values apply until the server has granted it.
 struct VoiceSettingsView {
-  bool ready = false;  // connected, granted, and no command is on its way
+  bool ready = false;  // connected, granted, and no command is pending
   bool transmit = true, listen = true;
   int radius = 700, volume = 100;
 };
 
-// Each may be empty.
+// Callbacks; each may be empty.
 struct VoiceSettingsHooks {
   std::function<std::string()> VoiceStatus;
   std::function<VoiceSettingsView()> View;
@@ -59,12 +59,12 @@ struct GameContentView {
 };
 
 struct ContentSettingsHooks {
-  std::function<std::optional<GameContentView>()> View;  // nothing where the game is not delivered
+  std::function<std::optional<GameContentView>()> View;  // nullopt where the game is not delivered
   std::function<int()> Revision;
   std::function<void()> Check, Cancel, ScheduleFullVerification, ScheduleUpdate;
 };
 
-// What the pages steer beside the stores, and what they remember between builds.
+// What the pages control in addition to the stores, and what they remember between builds.
 struct SettingsContext {
   ToolkitUI& toolkit;
   engine::Device& device;

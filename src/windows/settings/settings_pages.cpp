@@ -27,7 +27,7 @@ constexpr Tab SettingsOrder[] = {
     {Game, "game", L::N("Система"), {BuildContentSettings, BuildPerformanceSettings}},
 };
 
-// What has no tab of its own stands under the last, the system's.
+// A section without a tab belongs to the last one, the system's.
 const Tab& TabOf(SettingsSection section) {
   return *std::ranges::find(std::begin(SettingsOrder), std::end(SettingsOrder) - 1, section, &Tab::section);
 }

@@ -13,7 +13,7 @@ class SettingsPages {
  public:
   SettingsPages(ToolkitUI& toolkit, engine::Device& device) : context{toolkit, device} {}
 
-  // What changes without a press. Rows that are pressed look after themselves.
+  // Adds what changes without a press. Rows that the player presses update themselves.
   void Key(ViewKey& key) const;
   void BuildSettings(ToolkitUI::Parent body);
   static std::string SettingsTitle(SettingsSection section);

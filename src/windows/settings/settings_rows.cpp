@@ -14,7 +14,7 @@ void IgnorePointer(const Ref<Element>& root) {
   for (const Ref<Element>& part : root->FindAll()) part->SetPickable(false);
 }
 
-// It takes no pointer: its row does.
+// The toggle itself takes no pointer; its row does.
 Ref<Toggle> AddToggle(ToolkitUI::Parent row, std::string_view name, bool value) {
   const Ref<Toggle> toggle = row->Add<Toggle>();
   toggle->SetName(name);
@@ -22,7 +22,7 @@ Ref<Toggle> AddToggle(ToolkitUI::Parent row, std::string_view name, bool value) 
   toggle->SetSilently(value);
   ToolkitCheckMark::Attach(toggle);
   IgnorePointer(toggle);
-  // With a name the row keeps a press across a rebuild.
+  // Only a row with a name keeps a press across a rebuild.
   row->SetName(Concat(name, "-row"));
   return toggle;
 }

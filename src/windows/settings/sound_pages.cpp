@@ -82,7 +82,7 @@ void AddTalkButtonRows(SettingsContext& context, ToolkitUI::Parent page) {
 
 void AddRouteRows(const VoiceSettingsHooks& hooks, ToolkitUI::Parent box) {
   SettingsHeading(box, L::T("Кому отправлять голос"));
-  // The last route stays ticked, since the store refuses to be without one.
+  // The last active route stays ticked: one of them must remain on.
   const PageSync sync;
   for (int i = 0; i < std::ssize(RouteTitles); ++i) {
     const int route = 1 << i;

@@ -37,7 +37,7 @@ Ref<Label> Dim(ToolkitUI::Parent page, std::string_view text, std::string_view n
   return label;
 }
 
-// Silent, unlike the rows: the click would be in the recording.
+// Makes no sound, unlike the other rows: the click would be part of the recording.
 void AddPlainDropDown(ToolkitUI::Parent page, std::string_view label, std::string_view name,
                       std::span<const Named> list, int& chosen, std::function<void(const Named&)> picked = {}) {
   std::vector<std::string> names;
@@ -140,7 +140,7 @@ void AddRecordingRows(SettingsContext& context, ToolkitUI::Parent page) {
   });
 }
 
-// For a button that does nothing without a recorder.
+// For a button that has no effect without a recorder.
 ToolkitUI::Press OnRecorder(std::function<void(PerformanceRecorder&)> action) {
   return [action = std::move(action)] {
     if (PerformanceRecorder* recorder = GamePerformance::Owner()) action(*recorder);

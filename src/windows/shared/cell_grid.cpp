@@ -53,7 +53,7 @@ void CellGrid::FollowNames() {
   list->Rebind();
 }
 
-// The first cell in sight stays in the first row in sight.
+// Keeps the first visible cell in the first visible row.
 void CellGrid::Resize() {
   const float width = list->Scroller()->Viewport()->LayoutRect().width;
   if (!(width > 0)) return;

@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// Cells in rows as wide as there is room, or rows of a list when there is only one column. Only the rows in sight have
-// elements. It outlives the rebuilds of its page, which so keep their columns and their place.
+// Cells in rows as wide as there is room, or rows of a list if there is only one column. Only visible rows have
+// elements. The grid outlives the rebuilds of its page, and so keeps its columns and its scroll offset.
 class CellGrid {
  public:
   struct Shape {
@@ -20,7 +20,7 @@ class CellGrid {
   explicit CellGrid(Shape shape) : shape(shape), columns(shape.maximumColumns) {}
 
   void Build(ToolkitUI::Parent parent, std::string_view name, int cellCount, AddCell addCell);
-  // Makes the cells of the standing grid anew, which may now be another number. Nothing without one.
+  // Rebuilds the cells of the current grid, whose number may have changed. Does nothing without a grid.
   void Refresh(int cellCount);
   void Refresh() { Refresh(count); }
   void ResetScroll() { offset = 0; }
@@ -35,7 +35,7 @@ class CellGrid {
   int columns, count = 0;
   float offset = 0;
   Ref<ListView> list;
-  std::optional<int> revisionAwaited;  // of the catalog: some cell in sight had to do without its name
+  std::optional<int> revisionAwaited;  // revision of the catalog, if the name of a visible cell is still missing
 };
 
 }  // namespace orvessa

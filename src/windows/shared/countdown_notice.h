@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// A notice whose text names the seconds that are left. It is written anew whenever they change.
+// A notice whose text contains the remaining seconds, and is updated whenever they change.
 Ref<Element> CountdownNotice(ToolkitUI& toolkit, ToolkitUI::Parent parent, std::string_view title,
                              std::function<int()> secondsLeft, std::function<std::string(int seconds)> text);
 

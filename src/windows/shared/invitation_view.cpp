@@ -56,7 +56,7 @@ void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const Invita
   window.shell->SetName(view.name);
   window.shell->AddClass("invitation-dialog");
   SetSubject(window.shell, Concat(view.player, ' ', view.deadline));
-  MakeWeighty(window.cross);  // it refuses, too
+  MakeWeighty(window.cross);  // closing the window refuses as well
   InvitationHeading(window.body, view);
   Countdown(window, slot.client.clock, view);
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [answer] { return answer(false); },

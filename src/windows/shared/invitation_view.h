@@ -5,21 +5,22 @@
 namespace orvessa {
 
 struct InvitationView {
-  std::string name;  // of the window; its buttons are "name-accept" and "name-reject"
+  std::string name;  // name of the window; its buttons are "name-accept" and "name-reject"
   std::string glyph, player, detail;
   std::string note;     // may be empty
   double deadline = 0;  // on the client's clock
   double seconds = 15;  // the whole time to answer
 };
 
-// Whether a question may take the place of this window: over it the player expects to be spoken to, and loses nothing.
+// Whether a question may be shown instead of this window: only if the player expects questions there, and loses
+// nothing.
 bool MayInterrupt(GameWindowKind open);
 
-// The inviter, the time that is left and the two answers, in a window of the class "invitation-dialog". Who refuses
-// when the time is over is the owner.
+// Shows the inviter, the remaining time and the two answers, in a window of the class "invitation-dialog". The owner
+// has to refuse when the time is over.
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,
                      std::function<Task<>(bool accepted)> answer);
-// The heading alone, for a prompt without a time.
+// Shows only the heading, for a prompt without a time limit.
 void InvitationHeading(ToolkitUI::Parent parent, const InvitationView& view);
 
 }  // namespace orvessa

@@ -15,42 +15,42 @@ struct InventoryItem;
 struct ItemRow {
   std::string name;
   int itemId = 0;
-  std::string title;  // plain; empty: the item's own
+  std::string title;  // plain text; if empty, the item's own name
   std::string detail, figure;
   bool chosen = false;
-  ToolkitUI::Press tap;  // without it the row is no button
+  ToolkitUI::Press tap;  // if unset, the row is no button
 };
 
 struct ItemTile {
   std::string name, classes, badge;
   bool enabled = true;
   ToolkitUI::Press tap;
-  ToolkitUI::Press hold{};  // without it, holding it shows the item's tooltip
+  ToolkitUI::Press hold{};  // if unset, a hold shows the item's tooltip
 };
 
-// Items and skills as the windows show them: names, tooltips, and icons that are loaded while they are in view.
+// Shows items and skills in the windows: names, tooltips, and icons that are loaded while they are in view.
 class ItemViews {
  public:
   explicit ItemViews(ToolkitUI& toolkit);
 
-  // In a frame of 44 units. A tap on an item's shows its tooltip.
+  // Icons in a frame of 44 units. A tap on the icon of an item shows its tooltip.
   Ref<Element> Icon(ToolkitUI::Parent parent, int itemId);
   Ref<Element> Icon(ToolkitUI::Parent parent, const InventoryItem& item);
   Ref<Element> SkillIcon(ToolkitUI::Parent parent, int skillId, int level, int sublevel = 0);
-  // The bare picture, which takes no pointer. Its classes give it its size.
+  // Pictures without a frame, which take no pointer. Their size is set by the classes.
   Ref<ui::Image> Picture(ToolkitUI::Parent parent, int itemId, std::string_view classes);
   Ref<ui::Image> Picture(ToolkitUI::Parent parent, const IconKey& key, std::string_view classes);
-  // For the few pictures of the HUD and of cards: an "item-image" that is loaded at once, in view or not.
+  // For the few pictures of the HUD and of cards: an "item-image" that is loaded at once, whether it is in view or not.
   Ref<ui::Image> Icon(ToolkitUI::Parent parent, const IconKey& key);
   void Bind(const Ref<ui::Image>& image, const IconKey& key) { atlas.ConfigureToolkitImage(image, key); }
   Ref<ui::Image> PagePicture(ToolkitUI::Parent parent, std::string_view reference);
-  // With its enchantment, and `badge` for a count. Holding it shows its tooltip; a click is the caller's.
+  // Shows the enchantment, and `badge` for a count. A hold shows the item's tooltip; clicks are left to the caller.
   Ref<ui::Button> Cell(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge);
-  // The same for one that can be tapped, in a grid to choose from. It also has the class "item-of-ID".
+  // Does the same for an item that can be tapped, in a grid to choose from. The tile also has the class "item-of-ID".
   Ref<ui::Button> Tile(ToolkitUI::Parent parent, const InventoryItem& item, ItemTile tile);
-  // Holding it shows the item's tooltip.
+  // A hold on the row shows the item's tooltip.
   Ref<Element> Row(ToolkitUI::Parent parent, ItemRow row);
-  // None for an item that neither the catalog nor the built-in labels have.
+  // Returns nullopt for an item that neither the catalog nor the built-in labels contain.
   std::optional<std::string> KnownName(int itemId);
 
   // Once a frame.

@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-// No key: the text lacks a name, and is made anew whenever it is read.
+// Marks a text that lacks a name, and is therefore composed anew whenever it is read.
 constexpr std::int64_t Unstable = -1;
 
 constexpr engine::Color Rgb(float red, float green, float blue) { return {red / 255, green / 255, blue / 255, 1}; }

@@ -7,23 +7,24 @@
 
 namespace orvessa {
 
-// What a line of the chat or a system message reads as, and in which colour. Always plain text.
+// Composes the text and colour of chat lines and system messages. The result is always plain text.
 class MessageTexts {
  public:
   explicit MessageTexts(const WorldState& world) : world(world) {}
 
-  // With the markers of GameWindowLabels before the names of items. It is kept in the line until the key changes.
+  // Includes the markers of GameWindowLabels before the names of items. The text is stored in the line until the key
+  // changes.
   const std::string& MessageText(const MainChatMessage& line);
   std::string PlainMessageText(const MainChatMessage& line) {
     return GameWindowLabels::StripItemMarkers(MessageText(line));
   }
   std::string PlainMessageText(const MainSystemMessage& message) { return labels.System(message, &world).text; }
-  // Of a message that refuses a deal: not each of them has a text.
+  // Returns the text of a message that refuses a deal; messages without a text get a general one.
   std::string RefusalText(const MainSystemMessage& message);
   engine::Color ChatColor(const MainChatMessage& line);
-  // Changes with the language, and when the catalog has answered.
+  // Changes with the language, and when the catalog has answered a look-up.
   static std::int64_t MessageLabelKey();
-  // Changes also when the world has learnt the name of an NPC: whoever shows texts then reads them again.
+  // Also changes when the world has learnt the name of an NPC: views then have to read the texts again.
   using NamesKey = std::pair<std::int64_t, std::size_t>;
   NamesKey Names() const;
 

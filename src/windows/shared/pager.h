@@ -11,7 +11,7 @@ struct Paging {
   int size = 12, page = 0;
 
   int Pages(int count) const { return std::max(1, (count + size - 1) / size); }
-  // The first row of the page, and the one behind its last. A page beyond the end becomes the last.
+  // Returns the first row of the page, and the one after its last. A page beyond the end becomes the last.
   std::pair<int, int> Rows(int count);
 };
 
@@ -19,10 +19,10 @@ struct Paging {
 struct PagerWords {
   const char* back = L::N("Назад");
   const char* next = L::N("Далее");
-  bool count = false;  // also say how many rows there are
+  bool count = false;  // whether to show the number of rows
 };
 
-// Nothing for a single page. Its buttons are "pager-back" and "pager-next"; `paging` outlives them.
+// Adds nothing for a single page. The buttons are named "pager-back" and "pager-next"; `paging` must outlive them.
 void Pager(ToolkitUI& toolkit, ToolkitUI::Parent parent, Paging& paging, int count, PagerWords words = {},
            bool enabled = true);
 

@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// The same for as long as a list asks the same for its goods. It is the subject of the button that pays, which so does
-// not depend on what the player puts together. `price` writes that of one.
+// Returns a text that stays the same while the prices of a list do. It is the subject of the button that pays, which
+// therefore does not depend on the player's selection. `price` returns the price of one article as text.
 std::string PricesOf(const auto& goods, auto price) {
   std::string all;
   for (const auto& each : goods) all += price(each) + ' ';

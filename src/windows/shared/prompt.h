@@ -8,12 +8,12 @@ namespace orvessa {
 
 struct PromptFrame {
   std::string name, title;
-  ToolkitUI::Press close;  // by its cross "name-close", and by a press beside it
+  ToolkitUI::Press close;  // called for the cross "name-close", and for a press beside the prompt
 };
 
-// A question, or a choice, on a shade over the open window. Gives the box for its content.
+// Shows a question or a choice on a shade over the open window. Returns the box for its content.
 Ref<Element> BuildPrompt(ToolkitUI& toolkit, const ToolkitWindow& window, PromptFrame frame);
-// Off at first.
+// Adds a toggle that is off at first.
 Ref<Toggle> PromptToggle(ToolkitUI::Parent prompt, std::string_view label, std::string_view name);
 
 }  // namespace orvessa

@@ -9,22 +9,23 @@
 
 namespace orvessa {
 
-// What destroys takes two presses. The first arms its key, for so many seconds.
+// Makes a destructive action require two presses. The first one arms its key for `seconds`.
 struct SecondPress {
   double seconds = INFINITY, armedAt = 0;
   std::string armed;
 
-  // True the second time, once that cannot be the first one repeated: the button lies where it did.
+  // Returns true for the second press, if it cannot be an accidental repetition of the first: the button stays at the
+  // same place.
   bool Press(std::string_view key, double now) {
     const double began = now - LongestPress();
     const bool second = !key.empty() && Armed(now) == key;
     const bool tooSoon = second && began < armedAt + RepeatSeconds;
-    armedAt = now;  // also after one that came too soon: more of the same series may follow
+    armedAt = now;  // also after a press that came too soon: the same series may continue
     if (tooSoon) return false;
     armed = second ? "" : key;
     return second;
   }
-  // Empty for none. It belongs in the view's key.
+  // Returns the armed key, or an empty text. Add it to the view's key.
   std::string_view Armed(double now) const { return now - armedAt <= seconds ? std::string_view(armed) : ""; }
 };
 

@@ -20,7 +20,7 @@ struct Hold {
   double startedAt = 0, lastTick = 0, carry = 0;
 };
 
-// The press that began last, for the button that takes the place of its own.
+// The press that began last. It is passed on to the button that replaces the pressed one in a rebuild.
 struct LatestHold : PanelService {
   explicit LatestHold(Engine&) {}
   std::string name;
@@ -55,7 +55,7 @@ class HoldButton final : public ui::Button {
   void Tick() {
     if (!IsHeld()) return ticks.Pause();
     const double now = AllPanels().Now(), held = now - hold->startedAt;
-    if (held < StepHoldDelaySeconds - StepHoldTickSeconds) return;  // taken over before its first repeat
+    if (held < StepHoldDelaySeconds - StepHoldTickSeconds) return;  // taken over before its first repetition
     const double passed = now - std::exchange(hold->lastTick, now);
     if (!std::exchange(hold->repeated, true)) return Step(1);
     hold->carry += StepHoldRate(held, options.current()) * passed;

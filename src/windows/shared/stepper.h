@@ -8,32 +8,32 @@
 namespace orvessa {
 
 struct StepOptions {
-  std::string name;  // a held button goes on stepping across a rebuild only if it has one
+  std::string name;  // only a button with a name continues stepping across a rebuild
   std::string classes, hint;
-  std::function<void(std::int64_t steps)> step;  // at least 1; direction and bounds are the caller's
-  std::function<std::int64_t()> current;         // large values move faster
+  std::function<void(std::int64_t steps)> step;  // called with at least 1; the caller applies direction and limits
+  std::function<std::int64_t()> current;         // the current value; large ones change faster
 };
 
-// Steps once for a click, and ever faster while it is held. It asks for no rebuild. "+" and "−" become glyphs.
+// Steps once for a click, and faster and faster while held. Requests no rebuild. "+" and "−" are shown as glyphs.
 Ref<ui::Button> StepButton(ToolkitUI::Parent parent, std::string_view text, StepOptions options);
-// Steps a second.
+// Returns the number of steps per second.
 double StepHoldRate(double heldSeconds, std::int64_t current);
-// Beyond 64 bits it is 1 downwards, and the largest number upwards.
+// If the sum exceeds 64 bits, returns 1 for a decrease and the largest number for an increase.
 std::int64_t AddSteps(std::int64_t value, std::int64_t delta);
 
-// A field called `name` between the buttons "name-less" and "name-more". `changed` hears every edit and step, valid or
-// not; steps go on from the last valid amount, or begin anew at the lowest.
+// A field called `name` between the buttons "name-less" and "name-more". `changed` is called for every edit and step,
+// whether valid or not; steps continue from the last valid amount, or start again at the lowest.
 Ref<Element> Stepper(ToolkitUI::Parent parent, std::string_view name, std::string typed, AmountRange range,
                      ToolkitUI::TextChange changed, bool beginsAnew = false);
 
-// How many of a stackable article go into the cart, on top of those that are there.
+// Content of a card that asks how many pieces of a stackable article to add to those in the cart.
 struct QuantityCard {
   std::int64_t stock = 0, inCart = 0;
   bool editable = true;
-  std::function<std::string(std::int64_t amount)> cost;  // as a number
-  std::function<void(std::int64_t total)> add;           // the card has closed by then
+  std::function<std::string(std::int64_t amount)> cost;  // returns the cost as a number
+  std::function<void(std::int64_t total)> add;           // called after the card has closed
 };
-// Into the footer of the article's tooltip.
+// Adds the amount to the footer of the article's tooltip.
 void BuildCardAmount(ToolkitUI& toolkit, ToolkitUI::Parent footer, QuantityCard card);
 
 }  // namespace orvessa

@@ -10,13 +10,13 @@
 
 namespace orvessa {
 
-// What a view was built from: numbers, enumerations, texts, and snapshots by their identity. The values are added anew
-// in every frame and compared in place with those of the last, so a still view allocates nothing.
+// Describes what a view was built from: numbers, enumerations, texts, and snapshots by their identity. The values are
+// added again in every frame and compared in place with the previous ones, so an unchanged view allocates nothing.
 class ViewKey {
  public:
   void Add(const auto&... values) { (AddOne(values), ...); }
 
-  // Ends the frame's values. The result grows by one whenever they differ from those before.
+  // Ends the values of this frame. The result increases by one whenever they differ from the previous ones.
   std::int64_t Finish() {
     revision += changed || next != parts.size();
     parts.resize(next);
@@ -29,7 +29,7 @@ class ViewKey {
   struct Part {
     std::int64_t number = 0;
     std::string text;
-    std::shared_ptr<const void> identity;  // kept, or its address could come again
+    std::shared_ptr<const void> identity;  // kept alive, or its address could be reused
   };
 
   template <class T>

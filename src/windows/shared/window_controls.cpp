@@ -16,7 +16,7 @@ namespace {
 
 using Theme = MobileUITheme;
 
-constexpr double QuietSeconds = 0.18;  // after a scrolling
+constexpr double QuietSeconds = 0.18;  // after the list was scrolled
 constexpr int SearchLength = 64, QuantityLength = 10;
 constexpr float IconSize = 40, TabGap = 4;
 
@@ -30,7 +30,7 @@ void GameWindowControls::Begin() {
   scrollArea = {};
 }
 
-// One finger that moves up or down moves what was last drawn to scroll.
+// Scrolls the list drawn last when a single finger moves up or down over it.
 void GameWindowControls::TouchScroll() {
   const Engine& engine = Engine::Current();
   const std::span<const Touch> touches = engine.input.Touches();

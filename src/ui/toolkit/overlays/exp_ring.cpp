@@ -12,7 +12,7 @@ namespace {
 constexpr int CornerSteps = 6;
 constexpr float SmallestChange = 0.001f, ThinnestLine = 0.5f;
 
-// The corners are drawn as chords and paid for as arcs, so a share of 1 always comes back to the start.
+// The corners are drawn as chords, but their length is counted as arcs, so a share of 1 always gets back to the start.
 void TraceShare(Painter& painter, const Rect& path, float radius, float share) {
   float budget = share * (2 * std::numbers::pi_v<float> * radius + 2 * (path.width + path.height - 4 * radius));
   const Vec2 start{path.Center().x, path.y};

@@ -12,7 +12,7 @@ class ExpRing : public Overlay {
 
   // From 0 to 1; -1 until it is set.
   float Value() const { return value; }
-  // A change below a thousandth is none.
+  // Ignores a change below a thousandth.
   void SetValue(float share);
 
  private:

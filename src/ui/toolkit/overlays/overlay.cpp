@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-// Overlays are painted many times a second, and a new painter would have to allocate its path each time.
+// Reuses one painter: overlays are painted many times a second, and a new painter would allocate its path each time.
 class Easel {
  public:
   void Paint(Painter& target, const auto& draw) {

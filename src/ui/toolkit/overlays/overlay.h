@@ -15,7 +15,8 @@ class Overlay : public Element {
   virtual void Draw(Painter& painter) const = 0;
 };
 
-// Goes round and round while `active` holds and it is shown; otherwise it draws nothing and is not repainted.
+// An overlay whose animation repeats while `active` returns true and it is shown; otherwise it draws nothing and is not
+// repainted.
 class LoopingOverlay : public Overlay {
  protected:
   struct Pace {

@@ -11,7 +11,7 @@ constexpr float FrameInset = 2;
 constexpr int CometPieces = 10, HeadPieces = 2;
 constexpr float PieceOfLap = 0.024f;
 
-// Clockwise from the top left corner of a frame of this size.
+// Returns the point that is reached after `laps` rounds along a frame of this size, clockwise from its top left corner.
 Vec2 AlongFrame(Vec2 size, float laps) {
   const float way = (laps - std::floor(laps)) * 2 * (size.x + size.y);
   const auto walked = [&](float before, float side) { return std::clamp(way - before, 0.0f, side); };

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// A green frame with a comet running round it: what lies in this cell is used automatically.
+// A green frame with a comet running round it: marks a cell whose content is used automatically.
 class ToolkitAutoUseEffect : public LoopingOverlay {
  public:
   explicit ToolkitAutoUseEffect(std::function<bool()> active);

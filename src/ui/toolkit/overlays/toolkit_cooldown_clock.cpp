@@ -20,7 +20,8 @@ constexpr GlowRing GlowRings[] = {{0.75f, 1.5f, 0.85f}, {2.25f, 2, 0.45f}, {3.75
 
 float RadiusIn(const Rect& area) { return std::min(area.width, area.height) / 2; }
 
-// Where a hand leaves the rectangle. Here and below, degrees count clockwise from straight up.
+// Returns the point where a hand at this angle leaves the rectangle. Here and below, degrees count clockwise from
+// straight up.
 Vec2 Edge(const Rect& area, float degrees) {
   const Vec2 way = FigurePen::Around({0, 0}, 1, degrees - 90), share = glm::abs(way) / (area.Size() / 2.0f);
   return area.Center() + way / std::max(share.x, share.y);
@@ -70,7 +71,7 @@ void ToolkitCooldownClock::Draw(Painter& painter) const {
 void ToolkitCooldownClock::DrawShade(Painter& painter, const Rect& area) const {
   const float hand = (1 - remaining) * 360;
   painter.fill = Shade;
-  // Without a hand the outline leaves out the centre, where its soft edges would show as a seam.
+  // A full shade has no hand: its outline leaves out the centre, where its soft edges would show as a seam.
   if (remaining < 1) painter.MoveTo(area.Center());
   if (round)
     painter.Arc(area.Center(), RadiusIn(area), hand - 90, 270);

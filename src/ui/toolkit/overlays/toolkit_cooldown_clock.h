@@ -6,12 +6,13 @@
 
 namespace orvessa {
 
-// Shades the part of a button whose cooldown is still to run, and glows for a moment when that is over.
+// Shades a button in proportion to its remaining cooldown, and glows for a moment when that is over.
 class ToolkitCooldownClock : public Overlay {
  public:
   explicit ToolkitCooldownClock(bool round = false);
 
-  // The share that is left, from 1 to 0. It repaints for every half degree of the hand, however often it is called.
+  // `left` is the remaining share, from 1 to 0. Repaints only for every half degree of the hand, however often it is
+  // called.
   void Show(float left);
 
  private:

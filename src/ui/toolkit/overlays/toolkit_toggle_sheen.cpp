@@ -10,11 +10,11 @@ namespace orvessa {
 namespace {
 
 constexpr double StepSeconds = 0.05, SweepSeconds = 1.8;
-constexpr float BandWidth = 0.32f, HaloWidth = 0.45f;  // of the element's width; of the band's
+constexpr float BandWidth = 0.32f, HaloWidth = 0.45f;  // shares of the element's width, and of the band's
 constexpr float FrameWidth = 1.5f, SameCorner = 0.01f;
 
-// Fills what lies in `area` of a band that stands on its lower edge from `left` to `right` and leans to the right by
-// 45 degrees. Each side of the band, cut off, goes from the lower or left edge to the upper or right one.
+// Fills the part within `area` of a band that stands on the lower edge from `left` to `right` and leans to the right by
+// 45 degrees. Each side of the band, clipped to `area`, runs from the lower or left edge to the upper or right one.
 void FillBand(Painter& painter, const Rect& area, float left, float right, float alpha) {
   const float width = area.width, height = area.height;
   left = std::max(left, -height);
@@ -37,7 +37,7 @@ void FillBand(Painter& painter, const Rect& area, float left, float right, float
   if (left + height < width && right + height > width) to(width, height);
   head(left);
 
-  // Not as a path: a painter allocates for that, and a sheen runs for as long as the player plays.
+  // Draws triangles instead of a path, for which a painter allocates: a sheen may run for as long as the player plays.
   thread_local engine::shapes::Mesh mesh;
   mesh.vertices.clear();
   mesh.indices.clear();

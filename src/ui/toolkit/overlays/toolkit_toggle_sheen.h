@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// A band of light that sweeps over whatever is switched on.
+// A band of light that sweeps over a control that is switched on.
 class ToolkitToggleSheen : public LoopingOverlay {
  public:
   explicit ToolkitToggleSheen(std::function<bool()> active);
