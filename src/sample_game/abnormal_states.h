@@ -1,6 +1,6 @@
 #pragma once
 
-// The states that are seen on an actor. The client fixes the number of the second.
+// The abnormal states that are visible on an actor. The client defines the number of Spoiled.
 namespace orvessa::sample::abnormal {
 
 enum : int { Burning = 2, Spoiled = 4, Stunned = 7 };

@@ -11,9 +11,9 @@ namespace orvessa::sample {
 struct BasicAction {
   int id = 0;
   std::string_view category;  // basic, party, social, pet or summon
-  std::string_view sign;      // on its icon
+  std::string_view sign;      // the symbol on its icon
   Text title, description;
-  int skill = 0;  // what a pet casts when it is told to
+  int skill = 0;  // the skill that a pet casts on this command
   bool automatic = false;
 };
 

@@ -6,19 +6,19 @@
 
 #include "sample_game/text.h"
 
-// Who lives in the sample game. Sizes are server units, speeds units per second.
+// The characters of the sample game. Sizes are server units, speeds units per second.
 namespace orvessa::sample {
 
-// As the packets number them.
+// The values are those of the packets.
 enum class Race { Human, Elf, DarkElf, Orc, Dwarf };
 enum class Sex { Male, Female };
 
-// One of the bodies that players have.
+// The model of a player's body.
 struct Body {
   std::string Job() const { return "character-" + std::string(profile); }
 
-  std::string_view profile;  // "mfighter": in the ids of its jobs
-  std::string_view name;     // "MFighter": at the end of its clips' names
+  std::string_view profile;  // e.g. "mfighter", used in the ids of its jobs
+  std::string_view name;     // e.g. "MFighter", used at the end of its clips' names
   Race race;
   Sex sex;
   bool mystic;  // humans and orcs have a second body for those who cast
@@ -26,12 +26,12 @@ struct Body {
   float height, radius;
 };
 
-// In the order of the skill animation catalog.
+// Returns the bodies in the order of the skill animation catalog.
 std::span<const Body> Bodies();
-// Races with one body for each sex give it to fighters and mystics alike.
+// Returns the body. Races with only one body for each sex use it for fighters and mystics alike.
 const Body& BodyOf(Race race, Sex sex, bool mystic = false);
 
-// At these speeds a player's clips run at their own pace.
+// The speeds at which a player's clips play at their normal rate.
 constexpr int PlayerRunSpeed = 120, PlayerWalkSpeed = 38;
 
 namespace npcs {
@@ -45,7 +45,7 @@ constexpr int SaddledBoar = 12526, SaddledBoar2 = 12527, SaddledBoar3 = 12528, G
 
 enum class NpcKind { Beast, RaidBoss, Pet, Agathion, Mount, FlyingMount, Guard, Townsman };
 
-// What one can ask of a townsman. Bits.
+// Services of a townsman, as bits.
 enum Trade : unsigned {
   Shop = 1 << 0,
   TryOn = 1 << 1,
@@ -80,21 +80,21 @@ struct NpcTemplate {
   NpcKind kind;
   Text name, title;
   int level, maxHp;
-  float height, radius;  // as it is drawn: from the ground to the top, and from the middle to the side
+  float height, radius;  // size of the model: from the ground to the top, and from the middle to the side
   int runSpeed, walkSpeed;
   unsigned trades = 0;
   int modelOf = 0;
   float drawScale = 1;
 };
 
-// By id.
+// Sorted by id.
 std::span<const NpcTemplate> NpcTemplates();
-// Null for an id that the game does not have.
+// Returns null for an unknown id.
 const NpcTemplate* FindNpc(int id);
 
 enum class Outfit { Traveller, Guard, Scholar };
 
-// Somebody whom the sandbox plays as if a person did.
+// A character that the sandbox plays as if it were a player.
 struct OtherPlayer {
   Text name;
   Race race;
@@ -103,13 +103,13 @@ struct OtherPlayer {
   int level;
   int hairStyle, hairColor, face;
   Outfit outfit;
-  int cloak;                      // which of the three
+  int cloak;                      // number of one of the three cloaks
   std::string_view weaponFamily;  // as the weapon bindings name them
 };
 
 std::span<const OtherPlayer> OtherPlayers();
 
-// Whoever else is about. The same number always has the same name, in both languages.
+// Names of the other people in the world. The same number always has the same name, in both languages.
 struct BothNames {
   std::string ru, en;
 };

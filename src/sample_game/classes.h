@@ -9,13 +9,13 @@ namespace orvessa::sample {
 struct CharacterClass {
   int id = 0;
   Text name;
-  int parent = -1;      // the class that it grows out of; -1: one begins with it
-  bool mystic = false;  // so are those that grow out of it
+  int parent = -1;      // the class from which it develops; -1: a starting class
+  bool mystic = false;  // also true for all classes that develop from it
 };
 
-// By id.
+// Sorted by id.
 std::span<const CharacterClass> Classes();
-// False for an id that the game does not have.
+// Returns false for an unknown id.
 bool IsMystic(int classId);
 
 }  // namespace orvessa::sample

@@ -39,7 +39,7 @@ double FeetZ(double x, double y, double floor) {
   return floor < WaterLevel - SwimDepth && WaterZ(x, y) ? WaterLevel - SwimDepth : floor;
 }
 
-/// Near enough to steps for a client to stand a swimmer on them, and too low to climb them.
+/// True where a client would place a swimmer on the steps, though they are too high there to climb.
 bool IsBesideSteps(double x, double y, double feet) {
   constexpr double Aside = 25;
   return std::ranges::any_of(Floors(), [&](const Floor& floor) {
@@ -62,7 +62,7 @@ bool IsBlocked(double x, double y, double z) {
   if (!TileAt(x, y)) return true;
   const auto cell = ThingsByCell().find({CellOf(x), CellOf(y)});
   if (cell == ThingsByCell().end()) return false;
-  // Things on a slope reach below their foot.
+  // Things on a slope extend below their foot.
   constexpr double Foundation = 60;
   return std::ranges::any_of(cell->second, [&](const Thing* thing) {
     return z < thing->z + thing->height && z + BodyHeight > thing->z - Foundation &&

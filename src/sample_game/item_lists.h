@@ -2,7 +2,7 @@
 
 #include "sample_game/items.h"
 
-// The lists that Items() joins.
+// The lists of items that Items() joins.
 namespace orvessa::sample {
 
 namespace tint {

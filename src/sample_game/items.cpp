@@ -24,7 +24,7 @@ constexpr ItemAmount CasketContents[] = {
 }  // namespace
 
 std::uint8_t Item::WireType() const {
-  // The kinds up to money stand in the order of the wire; it calls all the rest 5.
+  // The kinds up to money have the order of the packets, where all other kinds are 5.
   return static_cast<std::uint8_t>(std::min(kind, ItemKind::Supply));
 }
 
@@ -67,7 +67,7 @@ std::span<const ItemAmount> ContentsOf(int itemId) {
 
 int CrystalCount(const Item& item) {
   if (item.grade == Grade::None) return 0;
-  // Crystals are worth half of what they were made from.
+  // The crystals are worth half the price of the item.
   return static_cast<int>(std::max<std::int64_t>(1, item.price / 2 / FindItem(CrystalOf(item.grade))->price));
 }
 

@@ -8,7 +8,7 @@
 
 namespace orvessa::sample {
 
-// Those below 9001 and above 9999 are fixed by the client.
+// Ids below 9001 and above 9999 are defined by the client.
 namespace item {
 enum : int {
   Ostra = 57,
@@ -117,7 +117,7 @@ enum : int {
 enum class ItemKind { Weapon, Armor, Jewel, Quest, Money, Supply, Resource, Other };
 enum class Grade { None, D, C, B, A, S, R = 8 };
 
-// The places of the paper doll. Earrings and rings have a second one, the next.
+// The places of the paper doll. Earrings and rings also have a second place, the next number.
 enum class Slot {
   None = -1,
   Ear = 1,
@@ -136,7 +136,7 @@ enum class Slot {
   Belt = 30,
 };
 
-// Which carving shows a thing, and its two colours (0xRRGGBB).
+// The model of an item, and its two colours (0xRRGGBB).
 struct ItemLook {
   std::string_view form;
   std::uint32_t color = 0, trim = 0;
@@ -147,12 +147,12 @@ struct Item {
   ItemKind kind = ItemKind::Other;
   Text name, description;
   ItemLook look;
-  std::int64_t price = 0;  // in a shop; 0: not for sale
+  std::int64_t price = 0;  // price in a shop; 0: not for sale
   int weight = 0;
   Grade grade = Grade::None;
 
   Slot slot = Slot::None;
-  std::string_view family{};  // of what is held: 1HS 2HS Dual Fist Pole Bow FishingRod shield
+  std::string_view family{};  // family of a held item: 1HS 2HS Dual Fist Pole Bow FishingRod shield
   int attack = 0, magicAttack = 0, attackSpeed = 0, critical = 0;
   int defence = 0, magicDefence = 0;
   int criticalSkill = 0;  // cast on a critical hit
@@ -160,25 +160,25 @@ struct Item {
   int restoresHp = 0, restoresMp = 0, restoresCp = 0;
   int skill = 0;  // cast when it is used
   int reuseSeconds = 0;
-  bool opens = false;  // used for something that the figures above do not tell
+  bool opens = false;  // usable in a way that the fields above do not describe
 
   bool IsWorn() const { return slot != Slot::None; }
   bool Stacks() const { return !IsWorn(); }
   bool IsUsable() const { return IsWorn() || opens || skill > 0 || restoresHp + restoresMp + restoresCp > 0; }
   bool TakesBothHands() const { return slot == Slot::RightHand && family != "1HS"; }
-  // The two fields of an item on the wire.
+  // The two fields of an item in packets.
   std::uint8_t WireType() const;
   std::uint64_t BodyPart() const;
 };
 
 std::span<const Item> Items();
-// Null for an id that the game does not have.
+// Returns null for an unknown id.
 const Item* FindItem(int id);
 
 struct ArmorSet {
   std::string_view name;
   int chest, legs, gloves, feet;
-  int skill;  // for wearing all of it
+  int skill;  // active while the whole set is worn
 };
 std::span<const ArmorSet> ArmorSets();
 
@@ -187,17 +187,17 @@ struct ItemAmount {
   int least, most = least;
   int chance = 10'000;  // in hundredths of a percent
 };
-// What comes out of an item that is opened. Empty for most.
+// Returns the possible contents of an item that can be opened. Empty for all others.
 std::span<const ItemAmount> ContentsOf(int itemId);
 
-// For a grade that has crystals.
+// Returns the crystal of a grade that has crystals.
 constexpr int CrystalOf(Grade grade) {
   return grade == Grade::R ? item::CrystalR : item::CrystalD + static_cast<int>(grade) - static_cast<int>(Grade::D);
 }
-// What breaking an item into crystals yields; 0 for one without a grade.
+// Returns how many crystals an item yields when it is broken up; 0 for one without a grade.
 int CrystalCount(const Item& item);
-// What a smith takes for melting a life stone into an item: crystals of its grade, and money. Taking it out again costs
-// as much money. Nothing for a grade below C.
+// The price of melting a life stone into an item: crystals of the item's grade, and money. Removing the stone costs the
+// same amount of money. Zero for grades below C.
 struct MeltingFee {
   int crystals = 0, ostra = 0;
 };
@@ -210,7 +210,7 @@ struct LifeStoneKind {
 };
 inline constexpr LifeStoneKind LifeStoneKinds[] = {{item::LifeStone, 0, 1}, {item::GreatLifeStone, 1, 20}};
 
-// What one step of enchanting adds to each attack or defence that the item has.
+// Returns how much one enchantment level adds to each attack or defence value of the item.
 inline int EnchantStep(const Item& item) {
   return item.kind == ItemKind::Weapon ? 1 + static_cast<int>(item.grade) : 1;
 }

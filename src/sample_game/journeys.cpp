@@ -178,7 +178,7 @@ constexpr DestinationGroup AllGroups[] = {
     {4, {"Белый перевал", "White Pass"}, Pass},
 };
 
-// ---- Raids. Only the White Wolf can be met; of the others the server tells what it likes.
+// ---- Raids. Only the White Wolf exists in the world; the state of the others is made up by the server.
 
 constexpr RaidBoss AllBosses[] = {
     {60101, 12, 4, 1, places::Quay, 2, {"Старая Клешня", "Old Claw"}, {"Причал", "The Quay"}},

@@ -10,28 +10,28 @@ namespace orvessa::sample {
 struct QuestStage {
   Text title, description, target;
   Point at;
-  bool teleport = false;     // the server takes one there
-  int beast = 0, kills = 0;  // without a beast the giver is to be told
+  bool teleport = false;     // the server offers a teleport to it
+  int beast = 0, kills = 0;  // number of kills; without a beast the player talks to the giver
 };
 
 struct Quest {
-  int id, minLevel, maxLevel;  // a highest level of 0: none
+  int id, minLevel, maxLevel;  // `maxLevel` 0: no limit
   int after;                   // the quest that must be done before; 0: none
-  int giver;                   // a townsman
+  int giver;                   // template id of a townsman
   Text title, intro, requirement;
-  Text offer, reminder, thanks;  // what its giver says
+  Text offer, reminder, thanks;  // lines of the giver
   std::span<const QuestStage> stages;
   int reward;  // in ostra
 };
 
 std::span<const Quest> TownQuests();
-// Null for an id that the game does not have.
+// Returns null for an unknown id.
 const Quest* FindQuest(int id);
-// Where a townsman stands.
+// Returns where a townsman stands.
 Point PlaceOfTownsman(int templateId);
 
 struct Destination {
-  int id, price, minLevel, maxLevel;  // a least level of 0: for everybody
+  int id, price, minLevel, maxLevel;  // `minLevel` 0: for everybody
   Point at;
   Text name;
   bool town = false;
@@ -51,16 +51,16 @@ struct RaidBoss {
   int id, level;
   int respawnHours, spreadHours;
   Point at;
-  int destination;  // next to it
+  int destination;  // id of the destination next to it
   Text name, place;
 };
 
 std::span<const RaidBoss> RaidBosses();
 
-// A ground that lets each player in for a time.
+// A hunting ground that each player may use for a limited time.
 struct TimedGround {
   int id, minLevel, maxLevel;
-  int minutes;  // a day or a week
+  int minutes;  // for each day or week
   bool daily;
   int fee;  // in ostra
   Point at;

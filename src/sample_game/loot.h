@@ -4,7 +4,7 @@
 
 namespace orvessa::sample {
 
-// What a fallen beast may leave. Each row is rolled for itself.
+// An item that a killed beast may leave. The chance of each row is independent.
 struct Drop {
   int templateId, itemId;
   int least, most;

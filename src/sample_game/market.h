@@ -4,19 +4,19 @@
 
 #include "sample_game/items.h"
 
-// What can be had for money or for other things.
+// Everything that is sold or exchanged for other items.
 namespace orvessa::sample {
 
 struct Ware {
   int itemId;
-  int stock = 0;  // 0: as many as one likes
+  int stock = 0;  // 0: unlimited
 };
-// On Ivona's counter.
+// The items that Ivona sells.
 std::span<const Ware> ShopWares();
-// What a merchant gives for a thing; 0 when nobody wants it.
+// Returns what a merchant pays for an item; 0 when it cannot be sold.
 std::int64_t SellingPrice(const Item& item);
 
-// A count of 0 is an empty place.
+// One item of an exchange. A count of 0 means that the place is unused.
 struct ExchangePart {
   int itemId = 0;
   int count = 0;
@@ -24,9 +24,9 @@ struct ExchangePart {
 };
 struct Exchange {
   ExchangePart gives[2], takes[3];
-  bool many = true;  // several times at once
+  bool many = true;  // can be made several times at once
 };
-// Tilda's.
+// The exchanges that Tilda offers.
 std::span<const Exchange> Exchanges();
 
 // The item shop. Categories: 1 enchanting, 2 supplies, 3 jewellery, 4 special, 5 the rest. Badges: 1 offer, 2 sale,

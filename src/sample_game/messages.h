@@ -37,14 +37,14 @@ enum : int {
 };
 }  // namespace message
 
-// What the server says by an id. $s1, $s2 and so on stand for its arguments, %% for a percent sign.
+// A message that the server sends by its id. $s1, $s2 and so on stand for its arguments, %% for a percent sign.
 struct SystemMessage {
   int id = 0;
   Text text;
   std::string_view color{};  // RRGGBB; empty for the usual one
 };
 
-// Every id that the sandbox sends stands here. The tables "MobileWindows/labels-*" are made from it.
+// Returns all messages that the sandbox sends. The tables "MobileWindows/labels-*" are made from this list.
 std::span<const SystemMessage> SystemMessages();
 
 }  // namespace orvessa::sample

@@ -16,7 +16,7 @@ struct Point {
   bool operator==(const Point&) const = default;
 };
 
-/// Where somebody or something looks, in degrees from east over south. A heading is that times 65536 / 360.
+/// Directions in which something faces, in degrees from east over south. A heading is that times 65536 / 360.
 inline constexpr int East = 0, South = 90, West = 180, North = 270;
 
 struct Spot {
@@ -48,12 +48,12 @@ inline constexpr Point BorderStone{65700, 148000, -3560};
 inline constexpr Point Bridge{63300, 148000, -3560};
 inline constexpr Point Towpath{63690, 148000, -3740};
 inline constexpr Point Waterfall{63300, 145664, -3780};
-/// Where the road through the wood ends.
+/// The end of the road through the wood.
 inline constexpr Point Glade{58000, 148000, -3560};
 inline constexpr Point SnowCamp{82000, -115000, -1000};
 inline constexpr Point SnowTower{82420, -114500, -1000};
 
-/// Free places for those who serve in town, in the order of their ids: at the stalls, at doors and on the quay.
+/// Places of the townspeople, in the order of their ids: at the stalls, at doors and on the quay.
 inline constexpr std::array<Spot, 12> Townspeople{{
     {{82672, 148400, -3470}, 215},    // beside the stall at the mouth of the harbour street
     {{83120, 149810, -3680}, South},  // before the warehouse
@@ -62,7 +62,7 @@ inline constexpr std::array<Spot, 12> Townspeople{{
     {{82890, 147760, -3470}, West},
     {{82400, 147560, -3470}, South},
     {{82430, 148370, -3470}, 320},
-    {{82720, 147680, -3470}, South},  // so far before the screen that nobody talks to him from behind it
+    {{82720, 147680, -3470}, South},  // far enough from the screen that nobody talks to him from behind it
     {{82220, 148170, -3470}, East},
     {{82660, 149950, -3680}, North},  // where the pier begins
     {{80680, 147930, -3470}, South},  // inside the gate
@@ -79,7 +79,7 @@ struct Tile {
 
   int x, y;
   Climate climate;
-  bool packed;  // it comes as one prebuilt pack besides its chunks
+  bool packed;  // also published as one prebuilt pack, besides its chunks
   Text name;
 
   constexpr int MinX() const { return (x - 20) * Size; }
@@ -96,7 +96,7 @@ inline constexpr std::array<Tile, 4> Tiles{{
     {22, 14, Climate::Cold, false, {"Белый перевал", "White Pass"}},
 }};
 
-/// None outside the four.
+/// Returns null outside the four tiles.
 constexpr const Tile* TileAt(double x, double y) {
   for (const Tile& tile : Tiles) {
     if (tile.Holds(x, y)) return &tile;

@@ -8,17 +8,17 @@ struct Material {
   int itemId, count;
 };
 
-// What is written on a recipe item.
+// The recipe written on a recipe item.
 struct Recipe {
   int id, recipeItem, product, count;
-  int level;  // of the craft
+  int level;  // required level of the crafting skill
   int mp, chance;
   bool dwarven;
   std::span<const Material> materials;
 };
 
 std::span<const Recipe> Recipes();
-// Null for an id that the game does not have.
+// Returns null for an unknown id.
 const Recipe* FindRecipe(int id);
 
 }  // namespace orvessa::sample

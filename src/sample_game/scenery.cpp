@@ -18,7 +18,7 @@ constexpr double HouseDepth = 192, Storey = 2.7 * UnitsInModelMetre;
 constexpr Floor AllFloors[] = {
     {FloorKind::Quay, 81200, 149760, 83900, 150020, -3680, -3680, true},
     {FloorKind::Pier, 82480, 150020, 82620, 151400, -3680, -3680, false},
-    // No tread lies at WaterLevel, or so deep that one swims over it.
+    // No step lies exactly at WaterLevel, or so deep that players swim over it.
     {FloorKind::Steps, 82200, 150020, 82360, 150300, -3683, -3803, true},
     {FloorKind::Pier, 82480, 165100, 82620, 166950, -3680, -3680, false},
     {FloorKind::Bridge, 62720, 147925, 64000, 148075, -3560, -3560, false},
@@ -61,7 +61,7 @@ class Builder {
                                std::uint32_t(Chance(int(x), int(y), 5) * 1e7));
   }
 
-  /// (x, y) is the middle of its front, whose door must meet the street.
+  /// Adds a house. (x, y) is the middle of its front, whose door must be at street level.
   void AddHouse(double x, double y, int facing, double width, int storeys, ThingKind kind = House) {
     const double back = HouseDepth / 2;
     Add(kind, x - std::cos(facing * Radian) * back, y - std::sin(facing * Radian) * back, facing, width, HouseDepth,
@@ -69,7 +69,7 @@ class Builder {
         .z = GroundZ(x, y);
   }
 
-  /// Houses side by side, with their fronts on `line`: an X for those that face east or west, else a Y.
+  /// Adds houses side by side, with their fronts on `line`: an X for those that face east or west, else a Y.
   void Row(int facing, double line, double from, double to) {
     const int count = std::max(1, int(std::lround((to - from) / 200)));
     for (int i = 0; i < count; ++i) {
@@ -83,7 +83,7 @@ class Builder {
   void Houses() {
     Row(East, 82295, 148300, 149550);
     Row(West, 82805, 148300, 149550);
-    // Gardens between them let the sun into the gate street.
+    // The gaps for gardens let the sun into the gate street.
     for (const int x : {80680, 81230}) Row(North, 148140, x, x + 330);
     Row(North, 148140, 81860, 82070);
     Row(South, 147860, 80700, 81870);
@@ -99,14 +99,14 @@ class Builder {
     AddHouse(places::WarehouseDoor.at.x, places::WarehouseDoor.at.y, South, 290, 2, Warehouse);
     AddHouse(83900, 148000, West, 200, 3);
     Add(BellTower, 82560, 147230, South, 150, 150, 560);
-    // Those in the gardens are seen over the roofs of the others.
+    // The houses in the gardens are visible over the roofs of the others.
     constexpr Spot Gardens[] = {{{81750, 148750}, South}, {{81150, 148700}, East},  {{81500, 149250}, South},
                                 {{83400, 148750}, South}, {{83650, 149250}, West},  {{81350, 147300}, South},
                                 {{83600, 147350}, South}, {{82130, 147130}, South}, {{83000, 147130}, South}};
     for (const Spot& spot : Gardens) AddHouse(spot.at.x, spot.at.y, spot.facing, Roll(165, 195), 2);
   }
 
-  /// Pieces of about `length` from one point to the other, each standing on its own ground.
+  /// Adds pieces of about `length` from one point to the other, each standing on its own ground.
   void Line(ThingKind kind, Point from, Point to, double length, double depth, double height) {
     const double dx = to.x - from.x, dy = to.y - from.y, whole = std::hypot(dx, dy);
     const int count = std::max(1, int(std::lround(whole / length)));
@@ -208,7 +208,7 @@ class Builder {
     }
   }
 
-  /// A fence that is open towards the road, with lamps at the entrance and seats for those who watch.
+  /// Adds a fence that is open towards the road, with lamps at the entrance and seats for spectators.
   void RingOfArena() {
     constexpr int Sides = 12;
     const auto at = [](double radius, double angle) {
@@ -261,7 +261,7 @@ class Builder {
                         [&](const Thing& thing) { return FootprintOf(thing).Covers(x, y, margin); });
   }
 
-  /// How likely a tree is: they stand in groves, and close ranks along the road through the wood.
+  /// Returns the density of trees: they stand in groves, and closely along the road through the wood.
   static double Cover(const Tile& tile, double x, double y, double z) {
     const double groves = Noise(x, y, 2100, 41), road = RoadDistance(x, y);
     if (tile.climate == Climate::Cold)
@@ -301,7 +301,7 @@ class Builder {
   }
 
   std::vector<Thing> things;
-  std::size_t built = 0;  // those before this index were put there by hand
+  std::size_t built = 0;  // the things before this index were placed by hand
   int rolls = 0;
 };
 

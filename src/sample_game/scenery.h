@@ -5,7 +5,7 @@
 
 #include "sample_game/places.h"
 
-// All that stands on the land. The maker gives it its shape; the server lets nobody walk through it. Any thread.
+// Everything that stands on the land: models for the maker, obstacles for the server. Any thread.
 namespace orvessa::sample {
 
 enum class ThingKind {
@@ -48,7 +48,7 @@ enum class ThingKind {
 struct Thing {
   ThingKind kind;
   double x, y, z;  // the middle of its foot
-  double facing;   // of its front
+  double facing;   // direction of its front
   double width, depth, height;
   std::uint32_t seed;
 };
@@ -62,7 +62,7 @@ struct Footprint {
   bool Covers(double atX, double atY, double margin) const;
 };
 
-/// What one walks around; without a size for what one walks through or under. Of a tree it is the trunk.
+/// Returns the area to walk around, for a tree its trunk. Empty for what one can walk through or under.
 Footprint FootprintOf(const Thing& thing);
 
 enum class FloorKind { Quay, Pier, Steps, Bridge, Towpath, Platform };
@@ -74,7 +74,7 @@ struct Floor {
   FloorKind kind;
   int minX, minY, maxX, maxY;
   int z, southZ;  // at minY and at maxY: steps lead from one to the other
-  bool solid;     // nobody gets under it
+  bool solid;     // there is no way under it
 
   bool Covers(double x, double y) const { return x >= minX && x <= maxX && y >= minY && y <= maxY; }
   int StepCount() const;

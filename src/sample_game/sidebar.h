@@ -5,14 +5,14 @@
 
 #include "sample_game/text.h"
 
-// What the sidebar offers: the coin shop, daily missions, collections, subjugation and random craft.
+// The content of the sidebar: the coin shop, daily missions, collections, subjugation and random craft.
 namespace orvessa::sample {
 
 struct SidebarItem {
   int id;
   std::int64_t count = 1;
-  int chance = 0;  // of a draw, in hundredths of a percent
-  int place = 0;   // in a ranking
+  int chance = 0;  // chance in a draw, in hundredths of a percent
+  int place = 0;   // place in a ranking
 };
 
 enum class MissionTask { Arrive, DefeatBeasts, DefeatBoss };
@@ -28,7 +28,7 @@ struct Mission {
 };
 std::span<const Mission> Missions();
 
-// Each slot takes any one of its variants.
+// A slot of a collection, which accepts any one of its variants.
 struct CollectionSlot {
   std::span<const SidebarItem> variants;
 };
@@ -38,7 +38,7 @@ struct Collection {
   Text name, bonus;
   std::span<const CollectionSlot> slots;
   std::span<const SidebarItem> rewards{};
-  int seconds = 0;  // that the bonus lasts; 0: for good
+  int seconds = 0;  // duration of the bonus; 0: permanent
 };
 std::span<const Collection> Collections();
 
@@ -52,7 +52,7 @@ std::span<const HuntingGround> HuntingGrounds();
 
 struct CoinProduct {
   int id, category;                       // gear, supplies, other, ancient coins
-  std::span<const SidebarItem> contents;  // with several, chance decides
+  std::span<const SidebarItem> contents;  // with more than one, the item is drawn by chance
   SidebarItem price;
   int limit = 0;  // purchases for each character; 0: no limit
   int minLevel = 1, maxLevel = 999;

@@ -304,7 +304,7 @@ constexpr Skill Named[] = {
      .sign = "drop"},
 };
 
-// The nodes of the ability trees and the skills of a clan each raise one figure, and take their turns in this list.
+// Passive bonuses, each of which raises one value. Ability nodes and clan skills are assigned to them in turn.
 struct Virtue {
   Text name, description;
   std::string_view sign;
@@ -330,7 +330,7 @@ struct VirtueRun {
   int levels;
 };
 constexpr VirtueRun VirtueRuns[] = {
-    // Each ability tree in its colour.
+    // Each ability tree has its own colour.
     {31051, 31070, SkillKind::Strike, 4},
     {31071, 31090, SkillKind::Guard, 4},
     {31091, 31112, SkillKind::Heal, 4},

@@ -7,7 +7,7 @@
 
 namespace orvessa::sample {
 
-// Those outside 7001 to 7099 are fixed by the client.
+// Ids outside 7001 to 7099 are defined by the client.
 namespace skill {
 enum : int {
   Bolt = 1177,
@@ -48,7 +48,7 @@ enum : int {
 };
 }  // namespace skill
 
-// It gives the icon its ground.
+// The kind of a skill, which decides the background of its icon.
 enum class SkillKind { Strike, Guard, Heal, Motion, Mind, Blessing };
 enum class SkillUse { Active, Toggle, Passive };
 enum class SkillTarget { Self, Enemy, Friend, AroundSelf, Ground };
@@ -58,7 +58,7 @@ struct Skill {
   Text name;
   Text description;  // $s1 stands for Power(level), $s2 for `seconds`
   SkillKind kind = SkillKind::Strike;
-  std::string_view sign;  // on its icon
+  std::string_view sign;  // the symbol on its icon
   SkillUse use = SkillUse::Active;
   SkillTarget target = SkillTarget::Self;
   int levels = 1;
@@ -66,12 +66,12 @@ struct Skill {
   int mp = 0;
   int range = 0, radius = 0;  // server units
   int castMilliseconds = 0, reuseMilliseconds = 0;
-  int seconds = 0;  // for which its effect stays
+  int seconds = 0;  // duration of its effect
   bool magic = false;
-  bool harmful = false;           // its effect is
+  bool harmful = false;           // the effect is harmful
   int itemId = 0, itemCount = 0;  // used up by a cast
 
-  // Each level adds a quarter of the first.
+  // Each level adds a quarter of the power at level 1.
   int Power(int level) const { return power + power * (level - 1) / 4; }
   bool IsEnchantable() const { return use == SkillUse::Active && power > 0 && levels >= 5; }
 };
@@ -87,11 +87,11 @@ struct EnchantRoute {
 };
 inline constexpr int EnchantSteps = 5;
 std::span<const EnchantRoute> EnchantRoutes();
-// The sub-level of a step.
+// Returns the sub-level that stands for a step of a route.
 constexpr int EnchantSubLevel(int route, int step) { return route * 1000 + step; }
 
 std::span<const Skill> Skills();
-// Null for an id that the game does not have.
+// Returns null for an unknown id.
 const Skill* FindSkill(int id);
 
 }  // namespace orvessa::sample

@@ -380,7 +380,7 @@ const Dictionary& All() {
   return all;
 }
 
-// What a sentence with holes certainly has.
+// Returns the longest part of a pattern that every text made from it contains.
 std::string_view LongestPiece(std::string_view pattern) {
   std::string_view longest;
   for (std::size_t end; !pattern.empty(); pattern.remove_prefix(std::min(pattern.size(), end + 3))) {

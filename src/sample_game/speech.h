@@ -4,10 +4,10 @@
 
 namespace orvessa::sample {
 
-// What is said, and who and what is named, in English: a whole text of the cast, of the journeys, or of
-// those that the servers speak. Empty for any other.
+// Returns the English version of a text or name, which must be a complete text of the cast, of the journeys, or of the
+// servers. Empty for any other.
 std::string_view InEnglish(std::string_view russian);
-// Whether a text holds the English of something in whose Russian that piece stands.
+// Returns whether `text` contains the English version of any phrase whose Russian version contains that piece.
 bool SaysInEnglish(std::string_view text, std::string_view russianPiece);
 
 }  // namespace orvessa::sample

@@ -7,14 +7,14 @@ namespace orvessa::sample {
 namespace {
 
 constexpr double TownZ = places::Square.z, QuayZ = places::Quay.z, WoodZ = places::Bridge.z, SeaBedZ = -4200;
-constexpr int SlopeTop = 148736, SlopeFoot = 149760;  // the harbour street falls between these lines of the grid
+constexpr int SlopeTop = 148736, SlopeFoot = 149760;  // the harbour street descends between these grid lines
 
 double Length(double x, double y) { return std::sqrt(x * x + y * y); }
 double Distance(double x, double y, Point to) { return Length(x - to.x, y - to.y); }
 double Beyond(double value, double low, double high) { return std::max({low - value, value - high, 0.0}); }
 bool IsSnowLand(double y) { return y < 0; }
 
-/// Sharp crests and round valleys.
+/// Noise with sharp crests and round valleys.
 double Crests(double x, double y, double size, std::uint32_t seed) {
   const auto crest = [&](double part, std::uint32_t salt) {
     return 1 - std::abs(2 * Noise(x, y, size * part, seed + salt) - 1);
@@ -22,7 +22,7 @@ double Crests(double x, double y, double size, std::uint32_t seed) {
   return 0.62 * crest(1, 0) + 0.27 * crest(0.41, 1) + 0.11 * crest(0.15, 2);
 }
 
-/// The road runs straight through the gate, past the border stone and over the bridge, and winds between them.
+/// The road runs straight through the gate, past the border stone and over the bridge, and winds between these places.
 double RoadY(double x) {
   const double winding =
       std::max(Ease(78600, 76000, x) * Ease(66200, 68500, x), Ease(62200, 60800, x) * Ease(58000, 59400, x));
@@ -71,13 +71,13 @@ double Isle(double x, double y) {
   return std::lerp(SeaBedZ, places::Isle.z + knolls, Ease(2150, 950, out));
 }
 
-/// The quay is built over the last step of this. Before it the water is too deep to stand in.
+/// The ground in town. The quay is built over its last step, beyond which the water is too deep to stand in.
 double Town(double y) {
   if (y <= SlopeFoot) return std::lerp(TownZ, QuayZ, std::clamp((y - SlopeTop) / (SlopeFoot - SlopeTop), 0.0, 1.0));
   return std::lerp(-3875, SeaBedZ, Ease(150016, 151800, y));
 }
 
-/// The river comes over a cliff, and flows between two lines of the grid in a bed of its own.
+/// Returns `land` with the river, which falls over a cliff, and flows between two grid lines in a bed of its own.
 double WithRiver(double x, double y, double land) {
   constexpr double Bed[] = {-3770, -3900, -3810, -3745};
   constexpr int FirstColumn = 62976 / GridStep, Columns = 4;
@@ -136,7 +136,7 @@ double RoadDistance(double x, double y) {
 
 double TownDistance(double x, double y) { return Length(Beyond(x, 80500, 84100), Beyond(y, 146900, 150020)); }
 
-// A height takes many noises, and whoever asks for one soon asks for it again.
+// Keeps the latest heights: computing one takes many noises, and callers soon need the same one again.
 int GridZ(int column, int row) {
   struct Known {
     int column, row, z;
@@ -154,7 +154,7 @@ int GridZ(int column, int row) {
 double GroundZ(double x, double y) {
   const int column = int(std::floor(x / GridStep)), row = int(std::floor(y / GridStep));
   const bool straight = IsCutFromNorthWest(column, row);
-  // The other kind of square is the mirror image of the first.
+  // The other kind of square is mirrored.
   const double u = straight ? x / GridStep - column : column + 1 - x / GridStep, v = y / GridStep - row;
   const auto corner = [&](int i, int j) { return GridZ(column + (straight ? i : 1 - i), row + j); };
   const double first = corner(0, 0), last = corner(1, 1), between = u > v ? corner(1, 0) : corner(0, 1);

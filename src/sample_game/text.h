@@ -2,11 +2,11 @@
 
 #include <string_view>
 
-// The sample game is described here once. The sandbox fills its world from it, and the makers write the release and the
-// built-in tables from it. It uses the standard library alone.
+// The only description of the sample game. The sandbox fills its world from it, and the makers write the release and
+// the built-in tables from it. It uses only the standard library.
 namespace orvessa::sample {
 
-// What a player reads, in both languages.
+// A text for the player, in both languages.
 struct Text {
   std::string_view ru, en;
 };

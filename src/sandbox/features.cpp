@@ -7,7 +7,7 @@
 
 namespace orvessa::sandbox {
 
-// They hear of everything in this order.
+// Features are notified of everything in this order.
 void AddFeatures(World& world) {
   FEATURE(BadRoad);
   FEATURE(Walking);

@@ -10,21 +10,21 @@ namespace orvessa {
 
 class HttpServer;
 
-// The content server inside the app: it offers a tree of releases on loopback, under the development certificate.
-// It takes problem reports, and says so in the log.
+// The content server inside the app: it serves a tree of releases on loopback, with the development certificate.
+// Problem reports are accepted and noted in the log.
 class SandboxContent {
  public:
-  // Where the build publishes the sample game.
+  // The folder in which the build publishes the sample game.
   static FilePath BuiltTree();
-  // Its name for clients. It holds no port, so what they have stored for it stays valid; it holds the release key, so
-  // builds with different keys do not share their sequences.
+  // The server's address for clients. It contains no port, so that their stored data stay valid. It contains the
+  // release key, so that builds with different keys do not share their sequences.
   static Uri Origin();
 
   explicit SandboxContent(FilePath tree = BuiltTree());
   ~SandboxContent();
 
-  // Reaches Origin(), and the tree's folder "web" as the public web host. It refuses every other address, and only it
-  // trusts the development root.
+  // Reaches Origin(), and the tree's folder "web" as the public web host. It refuses every other address. Only this
+  // transport trusts the development root.
   std::shared_ptr<HttpTransport> Network() const;
 
  private:

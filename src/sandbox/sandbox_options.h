@@ -15,7 +15,7 @@ inline constexpr WorldPosition SandboxSquare{82550, 148200, -3470};
 CharacterSlot SandboxCharacter(std::string name, int level, int race = 0, int sex = 0, int classId = 0);
 
 struct SandboxAccount {
-  // The sandbox's own: five characters, the last of them being deleted. Without a password it gets a random one.
+  // The default account: five characters, the last being deleted. Without a password it gets a random one.
   static SandboxAccount Own(std::string password = {});
 
   std::string login;
@@ -42,7 +42,7 @@ struct SandboxOptions {
   int maximumSlots = 7;
   bool creationLocked = false;
   int inhabitants = AllInhabitants;  // the actors that walk, fight and talk
-  Clock* clock = &Clock::System();   // outlives the servers
+  Clock* clock = &Clock::System();   // must outlive the servers
 };
 
 }  // namespace orvessa

@@ -20,7 +20,8 @@ struct Realm;
 enum class SandboxRoad { Direct, Tunnelled };
 
 // A login server and a game server on loopback, for offline play and for tests. They listen from construction on and
-// work on workers; no call waits for them, and any thread may call. While nobody is in the world they do nothing.
+// run on workers. All functions can be called from any thread and do not block. While nobody is in the world the
+// servers are idle.
 //
 //   SandboxServers servers;
 //   ReconnectRoute route = co_await OpenRoute(servers.Transport(road), servers.Host(), servers.Port(road));
@@ -34,43 +35,44 @@ class SandboxServers {
   SandboxServers& operator=(const SandboxServers&) = delete;
   ~SandboxServers();
 
-  // Closes all ports and connections for good. The clock is not touched afterwards.
+  // Closes all ports and connections for good. The clock is not used afterwards.
   void Stop();
 
   static std::string Host() { return "127.0.0.1"; }
-  // Of the login server. A road's ports are opened when it is first asked for.
+  // Port of the login server. The ports of a road are opened by the first call.
   int Port(SandboxRoad road = SandboxRoad::Direct) const;
-  // Of the voice server, from the moment at which a player has asked for it; else 0.
+  // Port of the voice server, or 0 until a player has requested voice.
   int VoicePort() const;
-  // With these a client takes that road to Host() and Port(road), on the servers' clock.
+  // Options for a client to reach Host() and Port(road) on that road, with the servers' clock.
   TransportOptions Transport(SandboxRoad road = SandboxRoad::Direct) const;
 
-  // Of the first account.
+  // All three concern the first account.
   std::string Login() const;
   std::string Password() const;
   std::vector<CharacterSlot> Characters() const;
 
-  // For the next `times` clients that reach the step, in place of an earlier fault there.
+  // Plans a fault for the next `times` clients that reach the step. Replaces an earlier fault there.
   void Fail(SandboxStep step, SandboxFault fault, int times = 1);
-  // Forgets all faults, and lets silenced connections go on.
+  // Removes all faults, and resumes silenced connections.
   void Resume();
-  // How often clients have reached the step.
+  // Returns how often clients have reached the step.
   int Reached(SandboxStep step) const;
-  // Sees each request to the world first, on a worker and under the servers' lock. True: the world never hears of it.
+  // `intercept` sees each request to the world first, on a worker and under the servers' lock. If it returns true, the
+  // world does not receive the request.
   void Intercept(std::function<bool(ByteSpan)> intercept);
-  // What login tunnels tell the player before the greeting. Empty: nothing.
+  // Sets the text that login tunnels send the player before the greeting. Empty: none.
   void SetLoginNotice(std::string text);
   void SetWorlds(std::vector<SandboxWorld> worlds);
 
-  // These concern everybody whom the game server has admitted, in the lobby or in the world.
+  // These affect everybody whom the game server has admitted, in the lobby or in the world.
   void CutConnections();
   void SilenceConnections();  // until Resume
   void Kick(int reason = 7);  // 7: the account is used elsewhere
   void CloseConnections();    // with the server's farewell
   void Send(const Bytes& packet);
 
-  // "teleport 82550 148200", "give 57 1000": for the player who has been in the world longest. ArgumentError for a line
-  // that is not understood; its text lists the commands.
+  // Runs a line like "teleport 82550 148200" or "give 57 1000" for the player who has been in the world longest. Throws
+  // ArgumentError for an invalid line; its text lists the commands.
   void RunCommand(std::string_view line);
 
   int Connections() const;  // to both servers

@@ -2,7 +2,7 @@
 
 namespace orvessa {
 
-// What the lobby is waiting for.
+// The operation whose answer the lobby is waiting for.
 enum class CharacterOperation { None, Templates, Create, Delete, Restore, Refresh };
 
 }  // namespace orvessa

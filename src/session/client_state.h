@@ -18,15 +18,15 @@ namespace orvessa {
 struct Keep {
   bool session = false, world = false;
 };
-// Throws away all that belongs to one sign-in, except what is kept. The controller has it; features are handed it.
+// Drops everything that belongs to one sign-in, except what is kept. The controller passes it to the features.
 using DisconnectFunction = std::function<void(Keep)>;
 
-// What several features of the client read or write about the sign-in and its world. It is data: what only one feature
-// needs stands in that feature. Main thread.
+// Data about the sign-in and its world that several features of the client read or write. Data that only one feature
+// needs stay in that feature. Main thread.
 struct ClientState {
   explicit ClientState(Clock& clock = Clock::System()) : clock(clock), stores(clock) { transport.clock = &clock; }
 
-  Clock& clock;  // of sessions, stores and everything that waits
+  Clock& clock;  // used by sessions, stores and everything that waits
   bool applicationPaused = false, applicationQuitting = false;
 
   // ---- The sign-in
@@ -49,7 +49,7 @@ struct ClientState {
   bool preparingWorld = false;
   std::string worldLoadError;
   float worldLoadProgress = 0;
-  std::optional<CancelSource> worldEntry;  // of the preparation that is in charge
+  std::optional<CancelSource> worldEntry;  // cancels the preparation that is currently in charge
   double worldEntryStarted = 0;
   bool regionRetryOnResume = false;
 

@@ -11,7 +11,7 @@ void CallQuietly(const std::function<void()>& call) {
   try {
     if (call) call();
   } catch (const std::exception&) {
-    // Nothing depends on it any more.
+    // Ignored: nothing depends on this call any more.
   }
 }
 
@@ -27,7 +27,7 @@ DeviceNetworkWatch::Answer DeviceNetworkWatch::Poll() {
   try {
     answer = Answer{device.generation(), device.connected()};
   } catch (const std::exception&) {
-    // The last answer stays until the next query.
+    // Keep the last answer until the next query.
   }
   return answer;
 }

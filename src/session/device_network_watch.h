@@ -12,15 +12,15 @@
 
 namespace orvessa {
 
-// Stands before a device's network service, whose answers are slow and may fail: it asks ten times a second at most,
-// and keeps the last good answer.
+// Wraps a device's network service, whose answers are slow and may fail: queries it at most ten times a second, and
+// keeps the last good answer.
 class DeviceNetworkWatch final : public INetworkChangeSource {
  public:
   struct Device {
-    // From any thread.
+    // Called from any thread.
     std::function<std::int64_t()> generation;
     std::function<bool()> connected;
-    // From the main thread. They may be empty.
+    // Called from the main thread. They may be empty.
     std::function<void()> holdSession;
     std::function<void()> releaseSession;
     std::function<void()> close;
@@ -35,7 +35,7 @@ class DeviceNetworkWatch final : public INetworkChangeSource {
   // Tell the device that a session worth keeping alive has begun, and that it has ended.
   void Hold();
   void Release();
-  // Once this returns the device is asked no more, and the last answer stays.
+  // After this call the device is not queried any more, and the last answer stays.
   void Dispose();
 
  private:

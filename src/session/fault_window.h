@@ -4,12 +4,12 @@
 
 namespace orvessa {
 
-// Counts faults from the first one on, and begins anew with the first that comes after its time.
+// Counts faults within a period that begins with the first of them. The first fault after that period begins a new one.
 class FaultWindow {
  public:
   explicit FaultWindow(double seconds) : seconds(seconds) {}
 
-  // Gives the number of this fault in its window.
+  // Returns the number of this fault within its period.
   int Add(double now) {
     if (!start || now - *start > seconds) {
       start = now;

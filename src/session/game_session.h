@@ -30,15 +30,16 @@ class SignInConversation;
 class WorldState;
 struct DialogueRow;
 
-// One sign-in, from the login server to the world. It is never used again once it has failed or was disposed, and its
-// end disposes it. Its work runs on workers; one thread at a time starts the operations, and any may read and send.
+// One sign-in, from the login server to the world. It cannot be reused after it has failed or was disposed, and its
+// destructor disposes it. Its work runs on workers. Only one thread at a time may start operations; any thread may read
+// and send.
 //
-// The task of an operation fails only when the operation is not possible now (InvalidOperationError) or an argument
-// is refused; then nothing has happened. Whatever goes wrong later fails the session, and the task completes normally:
-// the outcome is in Stage() and in the events.
+// The task of an operation fails only when the operation is not possible now (InvalidOperationError) or an argument is
+// refused; then nothing has happened. Whatever goes wrong later fails the session, and the task completes normally: the
+// outcome is in Stage() and in the events.
 class GameSession {
  public:
-  // Without a factory it connects by plain TCP, and to loopback addresses only. The clock outlives the session's work.
+  // Without a factory, connects by plain TCP, to loopback addresses only. The clock must outlive the session's work.
   explicit GameSession(std::shared_ptr<IPacketStreamFactory> streamFactory = nullptr, Clock& clock = Clock::System());
   GameSession(const GameSession&) = delete;
   GameSession& operator=(const GameSession&) = delete;
@@ -46,7 +47,7 @@ class GameSession {
 
   SessionStage Stage() const;
 
-  // Disconnected to Servers, and on to Characters.
+  // Login leads from Disconnected to Servers, SelectServer on to Characters.
   Task<> Login(std::string host, int port, std::string user, Secret password);
   Task<> SelectServer(GameServerEntry server);
 
@@ -60,34 +61,34 @@ class GameSession {
   Task<> RestoreCharacter(int slot);
   Task<> RefreshCharacters();
 
-  // To Entering, where an event brings the server's confirmation; or back to Characters, perhaps with a prompt.
+  // Leads to Entering, where an event brings the server's confirmation, or back to Characters, possibly with a prompt.
   Task<> SelectCharacter(int slot);
   Snapshot<CharacterSelectionPrompt> SelectionPrompt() const;
   Task<> AnswerCharacterSelection(Snapshot<CharacterSelectionPrompt> prompt, const DialogueRow* row);
   void DismissCharacterSelection(const Snapshot<CharacterSelectionPrompt>& prompt);
-  // After the confirmation, when the stores are ready for the packets that were held back.
+  // To be called after the confirmation, when the stores are ready for the packets that were held back.
   Task<> EnterWorld();
-  // False when the server refuses. Without an answer both the session and the task fail.
+  // Returns false when the server refuses. Without an answer both the session and the task fail.
   Task<bool> ReturnToCharacters();
 
-  // The way out for all requests of session/senders; they leave in the order of the calls. False when nothing was
-  // sent: outside the world, or because the connection failed, which fails the session.
+  // Sends a request. All requests of session/senders pass through here, and are sent in the order of the calls. Returns
+  // false when nothing was sent: outside the world, or because the connection failed, which fails the session.
   Task<bool> SendWorld(Bytes request);
-  // What `request` sends, also after waits of its own, is withdrawn when the intent is cancelled before its turn.
+  // Runs `request`. What it sends, even after waits, is withdrawn when `intent` is cancelled before its turn.
   static Task<bool> WithMacroRequest(const std::function<Task<bool>()>& request, CancelToken intent);
-  // Cancelled at the end of the session.
+  // Returns a token that is cancelled at the end of the session.
   CancelToken MacroCancellationToken() const;
 
-  // The oldest event. The memory of what `event` held is used again, so keep one event for all calls.
+  // Takes the oldest event. The memory of `event` is reused, so use the same object for all calls.
   bool TryEvent(SessionEvent& event);
   QueueMetrics ReadQueueMetrics() const;
   std::int64_t ForegroundMovementSuperseded() const;
 
-  // While the app is paused nobody takes events, so the session keeps only what will matter afterwards.
+  // While the app is paused nobody takes events, so the session keeps only those that will matter afterwards.
   void SetBackground(bool value);
   void SeedBackgroundStatus(int objectId, BackgroundCharacterStatus status);
   BackgroundCharacterStatus BackgroundStatus() const;
-  Event<>& BackgroundStatusChanged();  // on a worker
+  Event<>& BackgroundStatusChanged();  // raised on a worker
 
   void SetNetworkChanges(std::shared_ptr<INetworkChangeSource> source);
   bool ConnectionUnstable() const;
@@ -95,14 +96,14 @@ class GameSession {
   int RoundTripMilliseconds() const;  // -1 until it is measured
   std::string ConnectionDiagnostics() const;
 
-  // Empty while the session has not failed.
+  // Null, or empty, while the session has not failed.
   std::exception_ptr LastError() const;
   std::string LastFailure() const;  // for the player
   std::string LastFailureDetail() const;
   bool Recoverable() const;
 
   void Abort(std::exception_ptr error);
-  // Ends all that is pending. One Disconnected event is left in the queue.
+  // Cancels everything that is pending. One Disconnected event is left in the queue.
   void Dispose();
 
   // Main thread.
@@ -110,7 +111,7 @@ class GameSession {
   bool ObserveCombatPresentation(WorldState& world, const CombatState* combat, ByteSpan packet, double now,
                                  double ageSeconds);
 
-  // Of the chosen game world.
+  // Address for voice chat in the chosen game world.
   std::string VoiceHost() const;
 
  private:

@@ -4,11 +4,11 @@
 
 namespace orvessa {
 
-// The device's network, for any thread.
+// The state of the device's network. Can be used from any thread.
 class INetworkChangeSource {
  public:
   virtual ~INetworkChangeSource() = default;
-  // Changes whenever the network does: a new one, a lost one, another one.
+  // Returns a number that changes whenever the network appears, disappears or is replaced.
   virtual std::int64_t Generation() = 0;
   virtual bool Connected() = 0;
 };

@@ -24,7 +24,7 @@ bool BeginsWithAny(std::string_view text, std::initializer_list<std::string_view
   return std::ranges::any_of(beginnings, [text](std::string_view beginning) { return text.starts_with(beginning); });
 }
 
-// The error itself or one of its causes. It lives as long as the error.
+// Returns the socket error among `error` and its causes, or null. The pointer is valid as long as `error`.
 const SocketError* SocketErrorIn(std::exception_ptr error) {
   while (const Error* link = ErrorAs<Error>(error)) {
     if (const auto* socket = dynamic_cast<const SocketError*>(link)) return socket;
@@ -44,7 +44,7 @@ const char* SocketText(const SocketError& error) {
   }
 }
 
-// Null where the error's own message is the best there is.
+// Returns null when the error's own message is the best text.
 const char* FixedText(const std::exception_ptr& error) {
   if (IsAnyOf<ConnectionLostError, BackgroundLimitError, LoginRejectedError, GuardRejectedError>(error)) return nullptr;
   if (IsAnyOf<CancelledError>(error)) return ConnectTimedOut;
@@ -68,7 +68,7 @@ bool LoginRejectedError::Fatal() const { return banned || (loginServer && IsAmon
 
 bool RecoverableFailure(const std::exception_ptr& error) {
   if (IsAnyOf<LoginRejectedError, DataError, GuardRejectedError, BackgroundLimitError>(error)) return false;
-  // A CryptoError is a TLS record that was damaged on its way.
+  // A CryptoError means that a TLS record was damaged in transit.
   return IsAnyOf<IoError, CryptoError, TimeoutError, DisposedError, CancelledError>(error) || SocketErrorIn(error);
 }
 

@@ -8,13 +8,13 @@
 
 namespace orvessa {
 
-// The login or the game server has refused. The message is for the player.
+// Thrown when the login or the game server has refused. The message is for the player.
 class LoginRejectedError : public Error {
  public:
   LoginRejectedError(int code, bool loginServer, std::string message, bool banned = false)
       : Error(std::move(message)), code(code), loginServer(loginServer), banned(banned) {}
 
-  // Trying again cannot help: wrong or expired credentials, a closed or blocked account.
+  // True when another attempt cannot help: wrong or expired credentials, a closed or blocked account.
   bool Fatal() const;
 
   int code;
@@ -32,12 +32,11 @@ class BackgroundLimitError : public Error {
   using Error::Error;
 };
 
-// Whether a new connection may mend it.
+// Returns whether a new connection may solve the problem.
 bool RecoverableFailure(const std::exception_ptr& error);
-// What the player reads about it.
+// Returns the text that the player reads about the failure.
 std::string ConnectionFailureMessage(const std::exception_ptr& error);
-// Whether the player is better served by a notice that the service sent during the login, because this failure
-// explains little by itself.
+// Returns whether a notice that the service sent during the login explains more to the player than this failure.
 bool LoginNoticeExplains(const std::exception_ptr& error);
 
 std::string MessageOf(const std::exception_ptr& error);

@@ -30,8 +30,9 @@ constexpr std::string_view StageName(SessionStage stage) {
   return Names[static_cast<int>(stage)];
 }
 
-// What a session tells the main thread. Beside its stage an event has one thing at most: the text of a stage change, a
-// lobby notice or a failure; one of the two lists; or a packet, which in Entering is the confirmation of the choice.
+// A message from a session to its main thread. Apart from its stage it holds at most one thing: the text of a stage
+// change, a lobby notice or a failure; one of the two lists; or a packet, which in Entering is the confirmation of the
+// chosen character.
 struct SessionEvent {
   SessionStage stage = SessionStage::Disconnected;
   std::optional<std::string> message;

@@ -26,12 +26,12 @@ std::string Describe(const std::exception_ptr& error) {
   const auto* timeout = ErrorAs<TimeoutError>(error);
   const std::exception_ptr cause = timeout ? timeout->Cause() : nullptr;
   if (!cause) return ConnectionFailureMessage(error);
-  // A handshake that runs out of time ends as a cancellation, whose own message tells the player nothing.
+  // A handshake that times out ends as a cancellation, whose own message tells the player nothing.
   const auto* known = ErrorAs<CancelledError>(cause) ? nullptr : ErrorAs<std::exception>(cause);
   return Concat(MessageOf(error), ": ", known ? FailureText(*known) : ConnectionFailureMessage(cause));
 }
 
-// Checks that the last step has led to a stage, and takes the events that it left: the last one is its result.
+// Checks that the last step has led to a stage. Takes the events that it left, and returns the last: its result.
 SessionEvent Require(GameSession& session, SessionStage expected) {
   SessionEvent last;
   while (session.TryEvent(last)) continue;
@@ -214,7 +214,7 @@ Task<Bytes> SessionReconnector::Replay(std::shared_ptr<GameSession> session, Rec
   Require(*session, SessionStage::Characters);
   const int slot = FindSlot(*session->Lobby(), who.objectId);
   co_await session->SelectCharacter(slot);
-  // The server may not have noticed yet that the old connection is gone.
+  // The server asks for a confirmation when it has not noticed yet that the old connection is gone.
   if (const Snapshot<CharacterSelectionPrompt> prompt = session->SelectionPrompt()) {
     if (!prompt->Confirm()) throw IoError(L::T("Сервер временно ограничил вход персонажа"));
     co_await session->AnswerCharacterSelection(prompt, prompt->Confirm());
@@ -235,7 +235,7 @@ Task<> SessionReconnector::Backoff(double seconds, CancelToken run) {
   }
   for (double left = seconds; left >= ShortestWaitSeconds; left = until - clock.Now()) {
     co_await Delay(std::min(left, BackoffSliceSeconds), run, clock);
-    // A new network is the best moment to try again.
+    // Retry at once when a new network is available.
     if (watcher && watcher->Connected() && watcher->Generation() != generation) break;
   }
 }

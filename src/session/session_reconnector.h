@@ -21,39 +21,39 @@ struct ReconnectResult {
   int attempts = 0;
 };
 
-// Further attempts cannot change it.
+// Thrown for a failure that further attempts cannot change.
 class ReconnectAbortedError : public InvalidOperationError {
  public:
   using InvalidOperationError::InvalidOperationError;
 };
 
-// Brings a player whose connection failed back to the door of the world, without asking for the password again: it
-// repeats sign-in and the choice of world and character on new sessions, with growing pauses, for a limited time.
-// It outlives the sessions that it serves. For any thread; made with make_shared.
+// Restores the connection of a player until he can enter the world again, without asking for the password: it repeats
+// the sign-in and the choice of world and character on new sessions, with growing pauses, for a limited time. It
+// outlives the sessions that it serves. Can be used from any thread; create it with make_shared.
 class SessionReconnector final : public WorkerTasks {
  public:
   static constexpr double BackoffSeconds[] = {0.5, 1, 2, 4, 8};
   static constexpr int BudgetSeconds = 90;
   static constexpr int AttemptTimeoutSeconds = 30;
 
-  // Called on a worker, once for each attempt.
+  // Returns the route of an attempt. Called on a worker, once for each attempt.
   using Route = std::function<Task<ReconnectRoute>(CancelToken)>;
 
   explicit SessionReconnector(Route route, Clock& clock = Clock::System());
 
-  // Forgets world and character.
+  // Stores the credentials, and forgets the world and the character.
   void Remember(std::string account, Secret password);
-  // Arms it, if credentials are remembered.
+  // Stores the world and the character. With stored credentials, reconnection is then possible.
   void Bind(int server, int character);
   // Forgets everything, and cancels a reconnection.
   void Wipe();
   void Dispose() { Wipe(); }
   void SetNetwork(std::shared_ptr<INetworkChangeSource> source);
 
-  // Takes over a session's doubt about its connection into State and Notice.
+  // Reflects a session's doubt about its connection in State and Notice.
   void Observe(const GameSession* session);
   bool ShouldRecover(const GameSession* failed) const;
-  // When it fails, FailureMessage says why and the credentials are forgotten.
+  // Reconnects. After a failure, FailureMessage gives the reason and the credentials are forgotten.
   Task<ReconnectResult> Reconnect(CancelToken token = {});
 
   bool HasCredentials() const;
@@ -75,7 +75,7 @@ class SessionReconnector final : public WorkerTasks {
     bool IsArmed() const { return !secret.IsEmpty() && serverId > 0 && objectId > 0; }
   };
 
-  // A run is known by its token. One that has been overtaken gets a CancelledError here and changes nothing.
+  // Locks for the run with this token. Throws CancelledError when another run has replaced it.
   std::unique_lock<std::mutex> LockFor(const CancelToken& run) const;
   CancelToken BeginRun(const CancelToken& token);
   void EndRun(const CancelToken& run, const std::exception_ptr& error);

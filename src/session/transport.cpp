@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-// 127.x.y.z in plain decimal. A name could resolve to anything.
+// Accepts only 127.x.y.z in plain decimal, because a name could resolve to any address.
 bool IsLoopback(std::string_view host) {
   constexpr std::string_view Network = "127.";
   if (!host.starts_with(Network)) return false;

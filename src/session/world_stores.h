@@ -21,27 +21,27 @@ class PartyEffectsState;
 class PlayerConditionsState;
 class PlayerEffectsState;
 
-// All that the server has told one character about the world. Main thread.
-// Nearly everything includes this, so it only names the stores that few read: those include the header of theirs.
+// Everything that the server has reported to one character about the world. Main thread. Nearly every file includes
+// this header, so it only declares the stores with few users, who include the store's own header.
 struct WorldStores {
   explicit WorldStores(Clock& clock = Clock::System());
   ~WorldStores();
   WorldStores(const WorldStores&) = delete;
 
-  // Gives each store its place in the chain, which must not be used after this object is gone.
+  // Adds each store to the chain, which must not be used after this object is destroyed.
   void Join(PacketChain& chain);
-  // For a client without windows, which would feed the chat.
+  // Adds the chat to the chain, for a client without windows. Otherwise a window does that.
   void JoinChat(PacketChain& chain);
-  // For the next character, or for the same one who comes back: he keeps what was said. Revisions go on counting.
+  // Clears the stores for the next character. One who comes back keeps his chat. Revisions go on counting.
   void Reset(bool comesBack = false);
-  // Once a frame: the own character wears what the inventory says.
+  // To be called once a frame: updates the own character's appearance from the inventory.
   void FollowOwnEquipment();
-  // Whom the server has confirmed as the own target; 0 for nobody.
+  // Returns the target that the server has confirmed for the own character; 0 for none.
   std::int32_t TargetId() const;
 
   WorldState world;
   InventorySkillsState inventorySkills;
-  std::unique_ptr<CombatState> combat;  // from the moment at which the own character is known
+  std::unique_ptr<CombatState> combat;  // set once the own character is known
 
  private:
   struct Held;
@@ -55,7 +55,7 @@ struct WorldStores {
   CompassZoneState& compassZone;
   MainAutomationState& automation;
 
-  // The game's windows give these their packets.
+  // These receive their packets through the game's windows.
   MainChatState& chat;
   MainPartyState& party;
   MainSocialState& social;

@@ -6,15 +6,15 @@
 
 namespace orvessa {
 
-// Which actors were once seen in connection with an object: the riders of a ship, those who aim at a target.
-// Nothing is taken out one by one, so whoever uses an entry checks that it still holds, and the owner builds the index
-// anew when it is crowded.
+// The actors that were once seen in connection with an object: the riders of a ship, or those who aim at a target.
+// Entries are never removed singly, so callers must check that an entry still holds, and the owner rebuilds the index
+// when it is crowded.
 class IdIndex {
  public:
   void Add(std::int32_t object, std::int32_t actor);
   void Clear();
   bool IsCrowded() const { return entries - rebuiltWith >= CrowdedAt; }
-  // What it holds now is all true and does not count as crowding, however much it is.
+  // Called after a rebuild: the present entries are all valid, and do not count as crowding however many they are.
   void Rebuilt() { rebuiltWith = entries; }
 
   // Visits the object's actors in the order in which they were added. `visit` must not change the index.

@@ -15,7 +15,7 @@ using IdList = std::vector<std::uint16_t>;
 // One empty list for all actors that have none.
 const Snapshot<IdList>& EmptyIdList();
 
-// Publishes `ids` unless `list` holds the same ones in the same order. Says whether it did.
+// Publishes `ids` unless `list` holds the same ones in the same order. Returns whether it did.
 bool ReplaceIfDifferent(Snapshot<IdList>& list, std::span<const std::uint16_t> ids);
 
 bool HasDuplicates(std::span<const std::uint16_t> ids);

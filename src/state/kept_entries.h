@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// For what a server may tell one entry at a time, and the client keeps: a limit that no play comes near, so that a
-// hostile one cannot fill the memory.
+// Limit for collections that the server fills one entry at a time. Normal play never comes near it; it keeps a hostile
+// server from filling the memory.
 inline constexpr std::size_t MostSmallEntries = 65'536;
 
 inline void RequireRoom(const auto& kept, const auto& key, std::size_t most = MostSmallEntries) {

@@ -10,15 +10,15 @@
 
 namespace orvessa {
 
-// The one request of a store that waits for its answer. Operation{} is none.
+// The only request of a store that is waiting for its answer. Operation{} means none.
 template <class Operation>
 struct Outstanding {
   double seconds, sentAt = 0;
   Operation current{};
-  int serial = 0;  // of the newest. Its sender keeps the number, so a send that fails late ends no later wait
+  int serial = 0;  // number of the newest request. Its sender keeps it, so that a late failure cannot end a newer one
 
   bool Pending() const { return current != Operation{}; }
-  // False while one is out, and for a time that is no number.
+  // Returns false while a request is outstanding, and for a time that is not finite.
   bool Begin(Operation operation, double now) {
     if (Pending() || !std::isfinite(now)) return false;
     current = operation;
@@ -27,19 +27,19 @@ struct Outstanding {
     return true;
   }
   Operation End() { return std::exchange(current, Operation{}); }
-  // Its sender is not to speak of it any more, either.
+  // Ends the request, and makes the number that its sender keeps invalid, too.
   Operation Forget() {
     ++serial;
     return End();
   }
-  // Whether that one is still out.
+  // True while the request with this number is outstanding.
   bool Waits(int number) const { return Pending() && number == serial; }
   bool Overdue(double now) const { return Pending() && now - sentAt > seconds; }
 
   bool operator==(const Outstanding&) const = default;
 };
 
-// The translated text that a table has for a system message, if the message is an answer at all.
+// Returns the translated text that `table` has for a system message, or nothing when the message is not an answer.
 inline std::optional<std::string> AnswerText(std::span<const CodedText> table, int messageId) {
   for (const CodedText& row : table) {
     if (row.code == messageId) return L::T(row.source);

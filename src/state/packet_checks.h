@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// The packet may be well-formed, but it uses something that this client does not know.
+// Thrown for a packet that may be well-formed but uses something that this client does not know.
 class UnsupportedPacketError : public DataError {
  public:
   using DataError::DataError;
@@ -28,7 +28,7 @@ inline void Require(bool holds, const char* rule) {
   if (!holds) ThrowMalformed(rule);
 }
 
-// The same with an UnsupportedPacketError.
+// Like Require, but throws an UnsupportedPacketError.
 inline void RequireSupported(bool holds, const char* rule) {
   if (!holds) ThrowUnsupported(rule);
 }
@@ -36,23 +36,23 @@ inline void RequireSupported(bool holds, const char* rule) {
 // For request builders: throws a RangeError that names the parameter.
 void RequireArgument(bool inRange, const char* parameter);
 
-// What a speed factor or a size must be: finite and not negative.
+// True for a valid speed factor or size: finite and not negative.
 inline bool IsMagnitude(double value) { return std::isfinite(value) && value >= 0; }
 
-// A field that must be 0 or 1.
+// Checks a field that must be 0 or 1.
 inline bool CheckedFlag(std::int32_t value, const char* rule) {
   Require(Between(value, 0, 1), rule);
   return value == 1;
 }
 
-// An object id, or another id that begins at 1.
+// Reads an object id, or another id that begins at 1.
 inline std::int32_t ReadId(WireReader& reader, const char* rule) {
   const std::int32_t id = reader.D();
   Require(id >= 1, rule);
   return id;
 }
 
-// A reader that stands behind the opcode, and behind the sub-opcode of an extended packet.
+// Returns a reader that stands behind the opcode, and behind the sub-opcode of an extended packet.
 WireReader BodyOf(ByteSpan packet);
 
 }  // namespace orvessa

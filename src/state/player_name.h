@@ -9,12 +9,12 @@ namespace orvessa {
 
 inline constexpr int MaximumPlayerNameLength = 32;
 
-// Whether a request may name a player so.
+// Returns whether a request may contain this name of a player.
 inline bool IsPlayerName(std::string_view name) {
   return !IsBlank(name) && IsSingleLine(name, MaximumPlayerNameLength);
 }
 
-// The name itself; or an ArgumentError that is fit for the player.
+// Returns `name`, or throws ArgumentError with a message for the player.
 inline std::string_view CheckedPlayerName(std::string_view name) {
   if (!IsPlayerName(name)) throw ArgumentError(L::T("Введите имя игрока"), "name");
   return name;

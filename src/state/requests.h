@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// A writer that holds the opening bytes of the request with this opcode.
+// Returns a writer that holds the opening bytes of the request with this opcode.
 inline WireWriter BeginRequest(int opcode) {
   WireWriter writer;
   if (opcode >= Extended(0)) {
@@ -19,7 +19,7 @@ inline WireWriter BeginRequest(int opcode) {
   return writer;
 }
 
-// Whether the text has no NUL and no line break, and at most so many 16-bit units.
+// Returns whether the text has no NUL and no line break, and at most `maximumLength` 16-bit units.
 bool IsSingleLine(std::string_view text, int maximumLength);
 
 }  // namespace orvessa

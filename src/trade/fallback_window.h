@@ -4,13 +4,13 @@
 
 namespace orvessa {
 
-// A window whose content is drawn in immediate mode when it cannot be built of elements. Money may be on its way there:
-// it does not close.
+// A window that is drawn in immediate mode when it cannot be built of elements. It does not close, because money may be
+// on its way there.
 class FallbackWindow : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
-  // From OnGui, in the panel's units.
+  // To be called from OnGui, in the panel's units.
   void DrawFallback();
 
  protected:
@@ -20,7 +20,7 @@ class FallbackWindow : public GameWindow {
  private:
   void Build(const ToolkitWindow& window) final;
 
-  Ref<Element> emptyBody;  // of a window that has fallen back
+  Ref<Element> emptyBody;  // set while the content is drawn in immediate mode
 };
 
 }  // namespace orvessa

@@ -20,7 +20,7 @@ bool CombatWorld::Apply(const WorldPacket& packet) {
   return PacketKey(packet.bytes) == MessageOpcode::NpcPage && takePage && ApplyPage(packet.bytes);
 }
 
-// A page that cannot be read is left to the dialogue.
+// Offers an NPC page to `takePage`. A page that cannot be read is left to the dialogue.
 bool CombatWorld::ApplyPage(ByteSpan packet) {
   std::int32_t npc = 0;
   std::string html;

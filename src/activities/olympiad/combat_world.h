@@ -6,27 +6,27 @@
 
 namespace orvessa {
 
-// Whether the player watches or fights in the arena, and how he gets out of it. It sees each packet first.
+// Tracks whether the player watches or fights in the arena, and how he leaves it. Receives each packet first.
 class CombatWorld final : public WindowFeature {
  public:
   static constexpr double ExitSeconds = 5;
 
   using WindowFeature::WindowFeature;
 
-  // Asks the server to bring him back.
+  // Asks the server to end the observation.
   Task<> LeaveObservation();
-  // Forgets the observation, whatever the server says.
+  // Forgets the observation without waiting for the server.
   void DismissObservation();
-  // Once a frame.
+  // To be called once a frame.
   void ObserveExit();
 
   const MainObservationState& Observation() const { return observation; }
   bool ExitPending() const { return exit.Pending(); }
   bool ExitFailed() const { return exitFailed; }
 
-  int arena = -1;                 // that he watches; -1: not known
-  std::function<void()> changed;  // he has begun or ceased to watch or to fight
-  std::function<bool(std::int32_t npcId, std::string_view html)> takePage;  // whether a page was the arena's
+  int arena = -1;                 // number of the watched arena; -1: not known
+  std::function<void()> changed;  // called when the player begins or ceases to watch or to fight
+  std::function<bool(std::int32_t npcId, std::string_view html)> takePage;  // returns whether the arena took the page
 
  private:
   bool Apply(const WorldPacket& packet) override;

@@ -19,7 +19,7 @@ inline Task<bool> ReturnFromObservation(GameSession& session) {
   return session.SendWorld(MainObservationRequests::TowerEnd());
 }
 
-// As if the player had chosen a link with this command.
+// Sends a command as if the player had chosen its link.
 inline Task<bool> ServerBypass(GameSession& session, const std::string& command) {
   return session.SendWorld(MainObservationRequests::Bypass(command));
 }

@@ -6,7 +6,7 @@ namespace {
 
 using Parent = ToolkitUI::Parent;
 
-// As the server numbers its texts.
+// The texts by the server's numbers.
 constexpr CodedText ArenaStates[] = {
     {829, L::N("Идёт бой")}, {906, L::N("Ожидание")}, {907, L::N("Отсчёт")}, {908, L::N("Завершается")}};
 

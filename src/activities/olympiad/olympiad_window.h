@@ -10,7 +10,7 @@ struct WatchedArena {
   bool operator==(const WatchedArena&) const = default;
 };
 
-// The matches that the master of the arena lets one watch.
+// The list of matches that can be watched, from the master of the arena.
 class OlympiadWindow final : public GameWindow {
  public:
   static constexpr double RequestSeconds = 6, WatchSeconds = 6;
@@ -30,7 +30,7 @@ class OlympiadWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // The command behind a link of the master's page.
+  // Returns the command behind a link of the master's page.
   static std::string ManagerCommand(std::int32_t npc, std::string_view action);
   bool TakePage(std::int32_t npc, std::string_view html);
   void TakeList(std::int32_t npc, std::string_view html);
@@ -51,10 +51,10 @@ class OlympiadWindow final : public GameWindow {
   CombatWorld& world;
   std::vector<OlympiadArena> arenas;
   bool listKnown = false;
-  std::int32_t listNpc = 0;      // who has sent it; 0: it came while the player watched
-  std::int32_t managerPage = 0;  // whose main page, with the link to the list, was seen last
-  std::int32_t backNpc = 0;      // whose list leads back to such a page
-  std::int32_t silentNpc = 0;    // whose main page was asked for behind the player's back
+  std::int32_t listNpc = 0;      // NPC that sent the list; 0: it arrived while the player was watching
+  std::int32_t managerPage = 0;  // NPC whose main page, with the link to the list, was seen last
+  std::int32_t backNpc = 0;      // NPC whose list has a link back to such a page
+  std::int32_t silentNpc = 0;    // NPC whose main page was requested without showing it to the player
   Outstanding<bool> request{RequestSeconds};
   Outstanding<WatchedArena> watch{WatchSeconds};
   std::string notice;

@@ -21,7 +21,7 @@ std::string StatusLabel(Status status) {
                                        : L::T("Не начато");
 }
 
-// In Russian it was always there; a quest without texts still has its number.
+// Returns the quest's title or, without the catalog, its number.
 std::string QuestTitle(const QuestCatalog* catalog, std::int32_t clientQuestId) {
   return catalog ? catalog->Title(clientQuestId) : Concat(L::T("Квест #"), QuestCatalog::ServerId(clientQuestId));
 }
@@ -66,7 +66,7 @@ void QuestJournalWindow::Build(const ToolkitWindow& window) {
   const auto offers = catalog ? QuestOffers(*catalog, journal, Taker()) : std::vector<const QuestDefinition*>();
   if (journal.SnapshotKnown() && !quest && !offer) BuildTabs(window, int(offers.size()));
   const Ref<Element> view = ToolkitUI::Scroll(window.body, "commerce-scroll");
-  // Each quest is read from its beginning.
+  // Each quest is shown from its beginning.
   view->SetName(quest   ? Concat("quest-journal-scroll-", selectedQuest)
                 : offer ? Concat("quest-offer-scroll-", selectedOffer)
                         : "quest-journal-scroll");
@@ -213,7 +213,7 @@ void QuestJournalWindow::BuildAbort(Parent view, const MainQuestJournalEntry& qu
   view->Closest<ScrollView>()->Reveal(actions);
 }
 
-// ---- Quests to be taken
+// ---- Available quests
 
 std::string QuestJournalWindow::Giver(const QuestDefinition& quest, bool& loading) const {
   if (quest.startNpc > 0) {

@@ -97,7 +97,7 @@ void QuestJournalWindow::Open() {
 
 void QuestJournalWindow::Close() {
   journal.Close();
-  if (!teleport.Pending()) navigationNotice.clear();  // it has been read
+  if (!teleport.Pending()) navigationNotice.clear();  // the notice has been read
   reviewsAbort = false;
   selectedQuest = selectedOffer = 0;
 }
@@ -165,7 +165,7 @@ Task<> QuestJournalWindow::ConfirmTeleport(std::int32_t clientQuestId) {
     navigationNotice = L::T("Ответ о телепортации не получен. Дождитесь обновления.");
 }
 
-// The answer is only a number: what can be taken is worked out here.
+// The answer is only a number: the list of available quests is computed here.
 Task<> QuestJournalWindow::AskForOffers() {
   if (Online() && !std::exchange(askedForOffers, true)) co_await Send(senders::RequestAcceptableQuests);
 }

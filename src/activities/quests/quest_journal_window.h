@@ -9,7 +9,7 @@ class QuestNavigation;
 class SocialRecords;
 class TeleportWindow;
 
-// The journal: the quests that run, those that are done, and those that the character could take.
+// The journal: started quests, completed ones, and those that the character could take.
 class QuestJournalWindow final : public GameWindow {
  public:
   static constexpr double FollowUpDelaySeconds = 0.6, AutoRequestSeconds = 10, TeleportSeconds = 8;
@@ -63,15 +63,15 @@ class QuestJournalWindow final : public GameWindow {
   Subscription legacyList;
 
   Tab tab = Tab::Active;
-  std::int32_t selectedQuest = 0;                       // by the client's id; 0: none
-  int selectedOffer = 0;                                // by the server's
-  bool reviewsAbort = false;                            // of the selected quest
-  Outstanding<std::int32_t> teleport{TeleportSeconds};  // to the goal of that quest
+  std::int32_t selectedQuest = 0;                       // client's id; 0: none
+  int selectedOffer = 0;                                // server's id
+  bool reviewsAbort = false;                            // the cancelling of the selected quest has to be confirmed
+  Outstanding<std::int32_t> teleport{TeleportSeconds};  // teleport to the goal of the selected quest
   std::string navigationNotice;
 
-  bool asked = false;           // for the journal, since the sign-in
-  bool askedForOffers = false;  // since the window was opened
-  double askedAt = -INFINITY;   // for a journal that has not come
+  bool asked = false;           // the journal was requested since the sign-in
+  bool askedForOffers = false;  // available quests were requested since the window was opened
+  double askedAt = -INFINITY;   // time of the last request without an answer
   std::int64_t notificationSeen = 0;
   bool progressWanted = false, journalWanted = false;
   double followUpAt = 0;

@@ -30,7 +30,7 @@ QuestNavigation::QuestNavigation(WindowSlot& slot, WorldMiniMap& map)
       selections(
           map.ObjectiveSelected.Subscribe([this](const WorldMapObjective& objective) { MarkerSelected(objective); })) {}
 
-// The map forgets the marks of another character by itself.
+// Marks the quests again when marks are missing: the map drops them when the character changes.
 void QuestNavigation::Observe() {
   const bool complete =
       std::ranges::all_of(markers, [this](const std::string& id) { return map.objectives.Find(id) != nullptr; });
@@ -99,7 +99,7 @@ bool QuestNavigation::ShowOffer(const QuestDefinition& quest, std::string_view g
 }
 
 void QuestNavigation::ShowOnMap(const WorldMapObjective& objective) {
-  const WorldMapObjective shown = objective;  // opening may fill the map anew
+  const WorldMapObjective shown = objective;  // a copy, as opening may replace the map's marks
   slot.Open(GameWindowKind::Map);
   map.FocusObjective(shown);
 }

@@ -10,7 +10,7 @@ struct WorldMapObjective;
 class QuestCatalog;
 class WorldMiniMap;
 
-// Marks on the maps where the player's quests lead, and where one that he looks at is given.
+// Marks on the maps: the goals of the player's quests, and the giver of a quest that he looks at.
 class QuestNavigation final : public WindowFeature {
  public:
   static constexpr int MaximumMarkers = 64;
@@ -19,12 +19,12 @@ class QuestNavigation final : public WindowFeature {
 
   // Opens the map at the goal of a started quest, if it is known.
   void ShowQuest(std::int32_t clientQuestId);
-  // Opens the map at whoever gives the quest. False when the map has no room for another mark.
+  // Opens the map at the giver of a quest. Returns false when the map has no room for another mark.
   bool ShowOffer(const QuestDefinition& quest, std::string_view giver);
   void Reset() override;
 
   MainQuestJournalState journal;
-  // The player has tapped a mark: a quest of the journal, or one that he could take.
+  // Called when the player taps a mark: a quest of the journal, or one that he could take.
   std::function<void(std::int32_t clientQuestId)> questChosen;
   std::function<void(const QuestDefinition& quest)> offerChosen;
 
@@ -37,11 +37,11 @@ class QuestNavigation final : public WindowFeature {
   void ShowOnMap(const WorldMapObjective& objective);
 
   WorldMiniMap& map;
-  std::vector<std::string> markers;  // by their ids
+  std::vector<std::string> markers;  // ids of the marks
   std::string offerMarker;           // empty: none
   const QuestCatalog* markedWith = nullptr;
   std::int64_t markedRevision = -1;
-  std::int32_t tracked = 0;  // the quest that the map was opened for; its mark comes first
+  std::int32_t tracked = 0;  // quest for which the map was opened; its mark comes first
   Subscription selections;
 };
 

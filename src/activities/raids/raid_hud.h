@@ -8,8 +8,7 @@ namespace orvessa {
 
 class ToolkitGlyph;
 
-// The timers of the pinned bosses over the world, and the time that is left in a hunting zone. It keeps itself up to
-// date.
+// The HUD's timers of the pinned bosses, and the time left in a hunting zone. The element updates itself.
 class RaidHud final : public Element {
  public:
   static constexpr double TickSeconds = 1;
@@ -17,7 +16,7 @@ class RaidHud final : public Element {
 
   struct Owner {
     std::function<void(int bossId)> open;  // 0: the hunting zones
-    std::function<bool()> showsExample;    // while the HUD is being arranged; may be empty
+    std::function<bool()> showsExample;    // true while the HUD is being arranged; may be empty
   };
   RaidHud(RaidTimers& timers, Owner owner);
 

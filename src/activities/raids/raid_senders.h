@@ -7,7 +7,7 @@
 
 namespace orvessa::senders {
 
-// ArgumentError for more bosses than the server reads.
+// Throws ArgumentError for more bosses than the server reads.
 inline Task<bool> RequestRaidBossSpawnInfo(GameSession& session, const std::vector<std::int32_t>& ids) {
   return session.SendWorld(MainRaidRequests::SpawnInfo(ids));
 }

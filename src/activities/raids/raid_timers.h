@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// What the window of the raids and their timers on the HUD have in common.
+// Data shared by the raid window and the raid timers on the HUD.
 class RaidTimers {
  public:
   static constexpr int ZoneLowSeconds = 300;
@@ -18,29 +18,29 @@ class RaidTimers {
   double Now() const { return clock.Now(); }
   std::int64_t UnixNow() const { return ToUnix(serverClock()); }
   int ZoneSeconds() const { return state.ActiveRemaining(Now()); }
-  // Whether the HUD shows the time that is left in a hunting zone.
+  // True when the HUD shows the time left in a hunting zone.
   bool ZoneOnHud() const;
   void ToggleZoneOnHud();
 
-  // By which the bosses come back. The clock of a PC may be wrong.
+  // The server's clock, which decides when bosses return. The clock of a PC may be wrong.
   std::function<UtcTicks()> serverClock = [this] { return clock.Utc(); };
 
   MainRaidState state;
   RaidWatch watch;
-  std::int64_t hudRevision = 0;  // other rows belong on the HUD
+  std::int64_t hudRevision = 0;  // changes when the HUD needs other rows
 
  private:
   Clock& clock;
 };
 
-// The elements that follow one boss. They are written only when what they show has changed.
+// The elements of one boss. They are only updated when their content has changed.
 struct RaidLiveRow {
   void Update(const RaidTimers& timers);
 
   const RaidBossEntry* boss;
   Ref<Element> element;  // has the class of the phase
   Ref<Label> time;
-  Ref<Label> caption{}, name{};  // may be none
+  Ref<Label> caption{}, name{};  // may be null
   std::optional<RaidPhase> phase{};
   std::int64_t shown = -1;
   bool nameFinal = false;

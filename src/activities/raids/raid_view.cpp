@@ -76,7 +76,7 @@ void RaidWindow::Build(const ToolkitWindow& window) {
   page->Every(TickSeconds, [this] { Tick(); });
 }
 
-// Between two builds the countdowns change in place.
+// Updates the countdowns in place, between two builds.
 void RaidWindow::Tick() {
   for (RaidLiveRow& row : view.rows) row.Update(timers);
   if (view.zoneTime) {

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::int64_t Day = 86400, Hour = 3600;
 
-// None for anything but plain digits.
+// Returns nothing unless the text consists of digits.
 std::optional<std::int64_t> PlainNumber(std::string_view text) {
   if (text.empty() || !std::ranges::all_of(text, IsAsciiDigit)) return std::nullopt;
   return ParseInteger<std::int64_t>(text);
@@ -75,7 +75,7 @@ void RaidWatch::Observe(std::span<const RaidBossSpawn> spawns, const RaidCatalog
       seen.deadFrom = seen.aliveAt;
       seen.deadTo = now;
     } else if (seen.deadTo > 0 && boss && boss->respawn >= 1 && seen.deadTo + boss->LatestRespawn() < now) {
-      // It must have come back, and has died again, while nobody looked.
+      // The boss must have returned and died again unobserved.
       seen.deadFrom += boss->EarliestRespawn();
       seen.deadTo = now;
     }
@@ -84,7 +84,7 @@ void RaidWatch::Observe(std::span<const RaidBossSpawn> spawns, const RaidCatalog
   Prefs().Save();
 }
 
-// ---- What is kept
+// ---- Stored data
 
 std::string RaidWatch::Key() const { return Concat(SightingsKey, '.', host, '.', world); }
 
@@ -93,7 +93,7 @@ void RaidWatch::Enter(std::string_view loginHost, int gameWorld) {
   host = loginHost;
   world = gameWorld;
   if (!Prefs().Has(Key()) && Prefs().Has(SightingsKey)) {
-    // Earlier versions knew no worlds. The first one gets what they saw.
+    // Earlier versions did not distinguish worlds. The first world inherits their data.
     Prefs().Set(Key(), Prefs().GetText(SightingsKey));
     Prefs().Remove(SightingsKey);
     Prefs().Save();

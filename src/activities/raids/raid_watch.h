@@ -12,9 +12,9 @@
 
 namespace orvessa {
 
-// What the client has seen of a boss. Times are Unix seconds, 0 for not known; it died between the last two.
+// The observed state of a boss. Times are Unix seconds, 0: not known. The boss died between `deadFrom` and `deadTo`.
 struct RaidSighting {
-  static constexpr int NotReported = -1;  // since the sign-in
+  static constexpr int NotReported = -1;  // not reported since the sign-in
 
   int state = NotReported;
   std::int64_t aliveAt = 0, deadFrom = 0, deadTo = 0;
@@ -25,38 +25,38 @@ struct RaidSighting {
 enum class RaidPhase { Unknown, Alive, Fighting, Dead, Waiting, Window, Overdue };
 
 struct RaidTimer {
-  // For the eye: whatever is next comes first.
+  // Order on the HUD: the next events come first.
   std::int64_t HudOrder() const;
-  // Changes when the text of the countdown does.
+  // Changes whenever the text of the countdown does.
   std::int64_t TextKey() const;
 
   RaidPhase phase = RaidPhase::Unknown;
-  std::int64_t seconds = 0;  // until it may come back, or until it must have; of these two phases alone
+  std::int64_t seconds = 0;  // for Waiting: until it may return; for Window: until it must have returned
 
   bool operator==(const RaidTimer&) const = default;
 };
 
-// When the bosses come back, reckoned from what was seen of them, and which the player wants on his screen. Both
-// outlive the sign-in; what was seen belongs to one game world.
+// Calculates when bosses return, from their observed deaths, and keeps the bosses pinned by the player. Both survive
+// the sign-in. Observations belong to one game world.
 class RaidWatch {
  public:
   static constexpr int PinLimit = 12, SightingLimit = 1100;
-  static constexpr std::int64_t UncertainSeconds = 21600;  // the widest time of death that still gives a countdown
+  static constexpr std::int64_t UncertainSeconds = 21600;  // greatest uncertainty for a countdown
   static constexpr std::string_view PinsKey = "mobile.raid.pins", SightingsKey = "mobile.raid.sightings";
 
-  // The world that the player is in, and the host of its login server. Another one has other sightings.
+  // Sets the player's world and the host of its login server. Each world has its own observations.
   void Enter(std::string_view loginHost, int gameWorld);
-  // After a disconnect: the times are kept.
+  // Called after a disconnect. The stored times are kept.
   void Leave();
 
   void Observe(std::span<const RaidBossSpawn> spawns, const RaidCatalog* catalog, std::int64_t now);
-  // Null for a boss that was never seen.
+  // Returns null for a boss that was never observed.
   const RaidSighting* Find(int bossId) const;
   RaidTimer TimerOf(const RaidBossEntry& boss, std::int64_t now) const;
 
   const std::vector<int>& Pins();
   bool IsPinned(int bossId);
-  // False when there are too many already.
+  // Returns false when too many bosses are pinned already.
   bool TogglePin(int bossId);
 
  private:

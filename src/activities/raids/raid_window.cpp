@@ -33,7 +33,7 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
   if (!timers.state.Apply(packet.bytes, Now())) return false;
   ++revision;
   const int key = PacketKey(packet.bytes);
-  // It has answered after all.
+  // The answer has arrived after its time-out.
   const bool late =
       key == RaidOpcode::SpawnInfo ? notice == ListSilence() : notice == ZoneSilence() || notice == EntrySilence();
   if (late) notice.clear();
@@ -83,7 +83,7 @@ void RaidWindow::Observe() {
   if (zoneAction.Overdue(Now())) {
     notice = zoneAction.End() == Exit ? ZoneSilence() : EntrySilence();
   }
-  // The open window keeps itself up to date.
+  // The open window requests updates itself.
   if (Now() < pollAt || IsOpen()) return;
   pollAt = Now() + PinPollSeconds;
   if (!timers.watch.Pins().empty()) Sent(Send(senders::RequestRaidBossSpawnInfo, timers.watch.Pins())).Detach();
@@ -185,7 +185,7 @@ void RaidWindow::OpenTab(Tab wanted, int bossId) {
   tab = wanted;
   if (bossId > 0) {
     selected = bossId;
-    band = -1;  // that of the boss
+    band = -1;  // the band of the boss's level
   }
   slot.Open(GameWindowKind::RaidTimers);
 }

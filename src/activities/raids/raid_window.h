@@ -8,8 +8,7 @@ namespace orvessa {
 
 class TeleportWindow;
 
-// The raid bosses with the times at which they come back, the player's record, and the hunting zones that let him in
-// for a time.
+// The raid bosses with the times of their return, the player's record, and the hunting zones with limited time.
 class RaidWindow final : public GameWindow {
  public:
   enum class Tab { Bosses, Records, Zones };
@@ -23,12 +22,12 @@ class RaidWindow final : public GameWindow {
 
   RaidTimers timers;
   std::function<std::string_view()> loginHost = [] { return std::string_view(); };
-  std::function<bool()> showsExample;  // whether the HUD is being arranged; may be empty
+  std::function<bool()> showsExample;  // returns true while the HUD is being arranged; may be empty
 
  private:
-  static constexpr int Exit = -1;  // as a zone action
+  static constexpr int Exit = -1;  // value of `zoneAction` for leaving a zone
 
-  // What the tick of the built window writes into.
+  // The elements that each tick updates.
   struct LiveView {
     std::vector<RaidLiveRow> rows;
     Ref<Label> zoneTime;
@@ -61,7 +60,7 @@ class RaidWindow final : public GameWindow {
   Task<> EnterZone(int zoneId);
   Task<> LeaveZone();
   Task<> AskExactTimes();
-  // Of a request: its failure becomes the notice.
+  // Waits until a request is sent. A failure becomes the notice.
   Task<> Sent(Task<std::optional<std::string>> sending);
 
   void Tick();
@@ -79,12 +78,12 @@ class RaidWindow final : public GameWindow {
 
   TeleportWindow& teleports;
   Tab tab = Tab::Bosses;
-  int band = -1;  // of levels; -1: not chosen yet
+  int band = -1;  // index of the band of levels; -1: not chosen yet
   int selected = 0;
   Outstanding<bool> list{ReplySeconds};
   double listAt = -INFINITY, pollAt = INFINITY;
-  bool followed = false;                           // this sign-in
-  bool recordsAsked = false, zonesAsked = false;   // since the window was opened
+  bool followed = false;                           // polling has started for this sign-in
+  bool recordsAsked = false, zonesAsked = false;   // requested since the window was opened
   Outstanding<int> zoneAction{ZoneActionSeconds};  // the zone that is entered, or Exit
   std::string notice;
   std::int64_t revision = 0;

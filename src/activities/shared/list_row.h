@@ -12,7 +12,7 @@ struct ListRowOptions {
   bool chosen = false;
 };
 
-// A row without an icon that can be pressed, also where a button lies in it.
+// Adds a row without an icon that can be pressed, even if it contains a button.
 inline Ref<Element> ListRow(ToolkitUI& toolkit, ToolkitUI::Parent list, ToolkitUI::Press tap,
                             const ListRowOptions& row) {
   const Ref<ui::Button> line = toolkit.Button(list, "", std::move(tap), {.name = row.name, .classes = row.classes});
@@ -22,7 +22,7 @@ inline Ref<Element> ListRow(ToolkitUI& toolkit, ToolkitUI::Parent list, ToolkitU
   return line;
 }
 
-// A star that is switched on and off, inside such a row. The row does not feel its press.
+// Adds a star that is switched on and off to such a row. Pressing it does not press the row.
 inline Ref<ui::Button> RowStar(ToolkitUI& toolkit, ToolkitUI::Parent row, bool on, std::string name, std::string hint,
                                ToolkitUI::Press toggle) {
   const Ref<ui::Button> star = toolkit.Button(row, "", std::move(toggle),

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// What the catalog calls a kind of NPC. While it has not answered, the name may still come.
+// The catalog's name for a kind of NPC. While the catalog has not answered, the name may still arrive.
 struct CatalogNpcName {
   static CatalogNpcName Of(int templateId) {
     const LabelAnswer answer = MobileDisplayOverlay::FindLabel("npc", templateId);
@@ -20,7 +20,7 @@ struct CatalogNpcName {
   bool loading = false;
 };
 
-// Writes the label anew until `text` no longer says that it waits for a name.
+// Updates the label until `text` no longer reports that it is waiting for a name.
 inline void FollowName(const Ref<Label>& label, std::function<std::string(bool& loading)> text) {
   constexpr double PollSeconds = 0.3;
   label->Every(PollSeconds, [&label = *label, text = std::move(text), loading = true]() mutable {

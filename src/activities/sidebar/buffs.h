@@ -4,12 +4,12 @@
 
 namespace orvessa {
 
-// Asks for the list of blessings, which opens in a window of its own. This one only waits for it.
+// Requests the list of blessings, which opens in a window of its own. This window only waits for it.
 class BuffsWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
 
-  // Before the request: the next list of skills is one of blessings. May be empty.
+  // Called before the request, as the next list of skills contains blessings. May be empty.
   std::function<void()> ExpectSkillList;
 
  private:

@@ -22,7 +22,7 @@ const SidebarProductDefinition* DefinitionOf(std::int32_t productId) {
   return SidebarDefinitions::Current().Product(SidebarShop::Tessar, productId);
 }
 
-// Whether the table still describes what the server sells.
+// Returns whether the table still describes the server's product.
 bool ShopDefinitionMatches(const SidebarShopProduct& product, const SidebarProductDefinition* definition) {
   return definition && !definition->rewards.empty() && definition->rewards.front().id == product.itemId;
 }
@@ -48,7 +48,7 @@ bool IsOverdrawn(const SidebarShopProduct& product, const SidebarProductDefiniti
 
 }  // namespace
 
-// ---- What it asks and shows
+// ---- Request and view
 
 SidebarExchange CoinShopWindow::Question() const {
   return {.packets = {MainSidebarRequests::ShopList(SidebarShop::Tessar)}, .answers = {SidebarOpcode::ShopPage}};
@@ -219,7 +219,7 @@ void CoinShopWindow::UpdateDeal() {
   totalLabel->ToggleClass("commerce-short", !empty && !ShopAffordable(order.costs));
 }
 
-// ---- What it costs
+// ---- Prices
 
 const SidebarShopProduct* CoinShopWindow::FindProduct(std::int32_t id) const {
   const auto found = std::ranges::find(sidebar.store.products, id, &SidebarShopProduct::id);

@@ -8,17 +8,17 @@
 
 namespace orvessa {
 
-// Goods for rare currencies. What is in the basket is bought line by line; what was refused, or had no answer, ends
-// the run and stays. So does the window's closing, after the answer to what is out.
+// A shop for rare currencies. The basket is bought line by line. A refusal or a time-out ends the run, and its line
+// stays in the basket. Closing the window ends the run after the outstanding answer.
 class CoinShopWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
 
  private:
-  using Currency = std::pair<std::int32_t, std::int32_t>;  // an item and its enchantment, or a negative id
+  using Currency = std::pair<std::int32_t, std::int32_t>;  // item id and enchantment, or a negative id
   using Costs = std::map<Currency, std::int64_t>;
   struct Order {
-    bool valid = false;  // it can be bought as it stands
+    bool valid = false;  // all lines can be bought as they are
     Costs costs;
   };
 
@@ -34,7 +34,7 @@ class CoinShopWindow final : public SidebarWindow {
   void AddShopGoodsRow(Parent list, const SidebarShopProduct& product);
   void BuildDeal(Parent pane);
   void BuildShopBasketLine(Parent list, const SidebarShopProduct& product, const std::string& typed);
-  // After an edit, without a rebuild.
+  // Updates the deal after an edit, without a rebuild.
   void UpdateDeal();
 
   bool Listed() const { return sidebar.store.shopType == SidebarShop::Tessar; }
@@ -51,13 +51,13 @@ class CoinShopWindow final : public SidebarWindow {
   void Toggle(std::int32_t productId);
   Task<> StartShopPurchase();
   Task<> SendShopPurchase();
-  // Four times a second while the window is open: goes on with the run, and loads a list that was lost.
+  // Called four times a second while the window is open: continues the run, and reloads a lost list.
   void Advance();
 
   Basket basket{.amounts = {1, 10'000}};
-  bool buying = false, ends = false;  // a purchase is out; it is the last of the run
+  bool buying = false, ends = false;  // a purchase is outstanding; it is the last one of the run
   int sent = 0, total = 0;            // of the run
-  std::string failure;                // of the last purchase
+  std::string failure;                // failure of the last purchase
   double refreshAt = 0;
   Ref<Label> totalLabel;
   Ref<ui::Button> buyButton;

@@ -51,7 +51,7 @@ void CollectionsWindow::Left() {
   CloseCollectionSession();
 }
 
-// The server keeps it while they are shown. Nobody waits for its end.
+// Ends the server's session, which exists while the collections are shown. The answer is not awaited.
 void CollectionsWindow::CloseCollectionSession() {
   if (Online()) senders::SendSidebar(Session(), MainSidebarRequests::CollectionClose()).Ignore();
 }
@@ -81,7 +81,7 @@ void CollectionsWindow::Build(const ToolkitWindow& window) {
     if (Listed(each)) listed.push_back(&each);
   }
   const auto page = SidebarPage(listed);
-  // One that has left the list, as a complete one does, makes no room for the next.
+  // When the selected collection leaves the list, as a completed one does, no other is selected in its place.
   if (!page.empty() && view.selected == 0) Choose(page.front()->id);
   const auto chosen = std::ranges::find(listed, view.selected, &Definition::id);
   const Definition* selected = chosen == listed.end() ? nullptr : *chosen;
@@ -371,7 +371,7 @@ void CollectionsWindow::CollectionItemLine(Parent parent, std::int32_t itemId, s
   SidebarItemLine(parent, {.itemId = itemId, .detail = detail});
 }
 
-// ---- What is registered, and what the bag has
+// ---- Registered items and the bag
 
 void CollectionsWindow::IndexCollections() {
   const MainSidebarState& store = sidebar.store;

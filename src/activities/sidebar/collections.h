@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// Sets of things that are given away for good, and the bonuses of those that are whole.
+// Collections of items that are given away permanently, and the bonuses of the complete ones.
 class CollectionsWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
@@ -39,7 +39,7 @@ class CollectionsWindow final : public SidebarWindow {
   void CollectionItemLine(Parent parent, std::int32_t itemId, std::int64_t count, int enchant, bool blessed) const;
   void BuildReward(Parent parent, const Definition& collection);
 
-  // The caches of the bag and of the registered items, brought up to date.
+  // Updates the caches of the bag and of the registered items.
   void IndexCollections();
   const SidebarCollectionItem* RegisteredSlot(std::int32_t id, std::int32_t slot) const;
   bool CollectionSlotDone(std::int32_t id, std::int32_t slot) const { return RegisteredSlot(id, slot) != nullptr; }
@@ -50,7 +50,7 @@ class CollectionsWindow final : public SidebarWindow {
   bool FitsFromBag(const Slot& slot) const;
   bool CollectionCanFill(const Definition& collection) const;
   bool Listed(const Definition& collection) const;
-  // The one that was tapped, or else the first that can be filled. Null when there is none.
+  // Returns the tapped slot, or else the first one that can be filled. Null when there is none.
   const Slot* ChosenSlot(const Definition& collection) const;
 
   Task<> ToggleFavorite(std::int32_t id);
@@ -60,7 +60,7 @@ class CollectionsWindow final : public SidebarWindow {
   void Choose(std::int32_t id);
 
   int category = 1;
-  int collectionSlot = NoSlot;  // the one that was tapped
+  int collectionSlot = NoSlot;  // the tapped slot
   std::unordered_map<std::int32_t, const SidebarCollection*> collectionIndex;
   std::unordered_map<std::int32_t, std::vector<Snapshot<InventoryItem>>> collectionBag;
   std::int64_t collectionIndexRevision = -1, collectionBagRevision = -1;

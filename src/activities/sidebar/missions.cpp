@@ -37,7 +37,7 @@ const Period& PeriodOf(const SidebarMissionDefinition* definition) {
   return definition ? PeriodOf(definition->period) : Once;
 }
 
-// What can be taken comes first, what was taken last.
+// Available rewards come first, received ones last.
 int MissionOrder(MissionStatus status) {
   return status == MissionStatus::Ready ? 0 : status == MissionStatus::Received ? 2 : 1;
 }
@@ -89,7 +89,7 @@ void MissionsWindow::Build(const ToolkitWindow& window) {
   }
   std::ranges::sort(
       shown, {}, [](const Entry& entry) { return std::pair(MissionOrder(entry.mission->status), entry.mission->id); });
-  // What was shown first stays chosen when a reward moves it down, or takes it away.
+  // The first mission stays selected even when a received reward moves it down or removes it.
   if (view.selected == 0 && !shown.empty()) view.selected = shown.front().mission->id;
   const auto selected =
       std::ranges::find_if(shown, [this](const Entry& entry) { return entry.mission->id == view.selected; });
@@ -226,7 +226,7 @@ std::int64_t MissionsWindow::MissionResetSeconds(std::string_view period) const 
   return sent < 1 ? 0 : std::max<std::int64_t>(0, sent - TruncateTo<std::int64_t>(passed));
 }
 
-// The texts count minutes, so they are read again only when one has passed.
+// Updates the label once a minute, because its texts show minutes.
 void MissionsWindow::FollowClock(const Ref<Label>& label, std::function<std::string()> text) const {
   const auto minutes = [this] {
     std::int64_t sum = 0;
@@ -249,7 +249,7 @@ std::string MissionsWindow::ResetText() const {
   return L::F("Неделя: {0} · месяц: {1}", week, SidebarTime(MissionResetSeconds("MONTH")));
 }
 
-// The new list is the answer.
+// Requests the reward. The new list of missions is the answer.
 Task<> MissionsWindow::Claim(std::int32_t missionId) {
   return sidebar.Request(
       {.packets = {MainSidebarRequests::MissionClaim(missionId)}, .answers = {SidebarOpcode::Missions}, .write = true});

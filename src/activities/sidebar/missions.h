@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// Tasks that come back every day, week or month, or only once, with their rewards.
+// Missions that are renewed every day, week or month, or never, and their rewards.
 class MissionsWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
 
  private:
-  // A mission and what the table says of it, which may be nothing.
+  // A mission and its definition in the table, which may be missing.
   struct Entry {
     const SidebarMission* mission;
     const SidebarMissionDefinition* definition;

@@ -7,14 +7,14 @@
 
 namespace orvessa {
 
-// Materials become points, points become charges, and a charge brings five items of which one is made.
+// Random craft: materials become points, points become charges, and a charge offers five items, one of which is made.
 class RandomCraftWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
 
  private:
   enum Tab { Making, Materials, Possible };
-  // What the chosen materials are worth. Invalid when it is beyond all numbers.
+  // The value of the chosen materials. Invalid when it exceeds the range of numbers.
   struct Worth {
     bool valid = true;
     std::int64_t points = 0, fee = 0;
@@ -34,19 +34,19 @@ class RandomCraftWindow final : public SidebarWindow {
   void BuildAmount(Parent list, const InventoryItem& item);
   void BuildChosen(Parent list, const SidebarCraftDefinition& craft);
   void BuildBag(Parent list);
-  // Whether its name fits the search. `loading` is set while that cannot be said yet.
+  // Returns whether the item's name matches the search. Sets `loading` while that is not known yet.
   bool ItemMatches(std::int32_t itemId, bool& loading) const;
-  // "3 × Кристалл"
+  // Returns a price as text: "3 × Кристалл".
   std::string Price(std::int64_t count, std::int32_t itemId) const;
   bool Holds(std::int64_t count, std::int32_t itemId) const;
   Worth WorthOfMaterials() const;
-  // The points that are not lost.
+  // Returns how many more points can be stored.
   std::int64_t CapacityLeft(const SidebarCraftDefinition& craft) const;
   void Extract(const SidebarCraftDefinition& craft);
-  // Drops what is no longer there.
+  // Removes materials that are no longer in the bag.
   void CleanMaterials();
 
-  std::map<std::int32_t, std::int64_t> materials;  // the amount of each object in the bag
+  std::map<std::int32_t, std::int64_t> materials;  // amounts by object id
 };
 
 }  // namespace orvessa

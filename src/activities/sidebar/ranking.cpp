@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-// The values of the request.
+// The values used in the request.
 enum RankGroup { OnServer, OwnRace, OwnClan, OwnFriends, OwnClass };
 
 std::string DateOf(std::int32_t unixSeconds) { return FormatTime(FromUnix(unixSeconds), "dd.MM.yyyy HH:mm"); }

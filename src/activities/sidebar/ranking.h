@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Who is first on the server, in the olympiad and among the heroes, and how the own place has changed.
+// The rankings of the server, of the olympiad and of the heroes, and the change of the player's own rank.
 class RankingWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;

@@ -50,7 +50,7 @@ bool IsVerdict(int key) {
   }
 }
 
-// Other features take these packets.
+// True for packets that show blessings. Other features handle them.
 bool ShowsBlessings(int key) {
   return key == SkillLearningOpcode::List || key == SkillLearningOpcode::NoSkills ||
          key == SkillLearningOpcode::TypedList || key == MessageOpcode::PremiumPage;
@@ -100,7 +100,7 @@ Task<> Sidebar::Request(SidebarExchange next) {
   for (const Bytes& packet : packets) {
     const std::optional<std::string> failure = co_await Send(senders::SendSidebar, packet);
     if (!failure) continue;
-    // After a time-out or a newer request it is old news.
+    // A failure after a time-out or a newer request is ignored.
     if (generation == own)
       Lose(waiting.write ? L::F("Не удалось получить подтверждение. Обновите данные. {0}", *failure) : *failure);
     co_return;

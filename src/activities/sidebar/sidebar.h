@@ -10,16 +10,16 @@ namespace orvessa {
 
 class NpcDialogueWindow;
 
-// Requests that belong together, and what answers them.
+// Requests that belong together, and their answers.
 struct SidebarExchange {
   std::vector<Bytes> packets;
   std::set<int> answers;      // keys of packets; a list of several pages counts with its last one
-  bool write = false;         // it changes something on the server
-  std::function<bool()> own;  // whether the verdict that has just come is about this one; empty: it always is
-  std::function<void(bool confirmed)> settled;  // once, by its answers, its time-out or a failure
+  bool write = false;         // true when it changes something on the server
+  std::function<bool()> own;  // returns whether the latest verdict is about this exchange; empty: always
+  std::function<void(bool confirmed)> settled;  // called once, after the answers, a time-out or a failure
 };
 
-// A question to the player before a write. It is stale as soon as what it was made from has changed.
+// A question to the player before a write. It becomes invalid as soon as its underlying data change.
 struct SidebarConfirmation {
   std::string text;
   SidebarExchange exchange;
@@ -27,18 +27,17 @@ struct SidebarConfirmation {
   std::int64_t bagRevision = 0, dataRevision = 0;
 };
 
-// What the eight windows of the sidebar share: the store, the one request that waits for its answer, and the entries of
-// the menu.
+// The parts shared by the sidebar's eight windows: the store, the only outstanding request, and the menu's entries.
 class Sidebar final : public WindowFeature {
  public:
   Sidebar(WindowSlot& slot, NpcDialogueWindow& pages) : WindowFeature(slot), pages(pages) {}
 
   static constexpr double AnswerSeconds = 10;
-  static constexpr int BuffAnswer = -2;  // any packet that shows a list of blessings; other features take those
+  static constexpr int BuffAnswer = -2;  // any packet that shows a list of blessings; other features handle those
 
   MainSidebarState store;
   std::optional<SidebarConfirmation> confirmation;
-  // A registration or a reward of a collection has had no answer. Nobody knows what the server has done until the next
+  // True after a registration or a reward of a collection without an answer. The outcome stays unknown until the next
   // sign-in, so nothing more is written to the collections.
   bool collectionUncertain = false;
   double missionsReceivedAt = 0;
@@ -46,11 +45,11 @@ class Sidebar final : public WindowFeature {
   // Sends the packets in turn. Refusals and failures become the notice.
   Task<> Request(SidebarExchange next);
   bool Pending() const { return !waiting.answers.empty(); }
-  // The data that is shown answers a question of this view.
+  // True when the shown data answer a request of this view.
   bool Fresh() const { return fresh; }
-  // Whether a write may start.
+  // True when a write may start.
   bool CanAct() const;
-  // Another window or another opening: answers to older questions do not count as its own.
+  // Called when another window is shown, or the same one again: answers to older requests are not used for it.
   void ChangeView();
   void SetNotice(std::string text);
   const std::string& Notice() const { return notice; }

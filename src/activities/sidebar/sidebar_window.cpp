@@ -94,7 +94,7 @@ bool SidebarWindow::SidebarConfirmationValid() const {
          (!card->valid || card->valid()) && !sidebar.Pending() && sidebar.Fresh();
 }
 
-// What asks for fresh data stays until they have come.
+// A notice that asks for new data stays until they have arrived.
 void SidebarWindow::ForgetNotice() {
   if (sidebar.Fresh() && !sidebar.Notice().empty()) sidebar.SetNotice("");
 }

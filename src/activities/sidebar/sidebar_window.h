@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// An item, how many of it, and what else there is to say.
+// An item with its count and further details.
 struct SidebarLine {
   std::int32_t itemId = 0;
   std::int64_t count = 0;
@@ -15,7 +15,7 @@ struct SidebarLine {
   std::string name{};
 };
 
-// What a window forgets whenever it opens.
+// State that is reset whenever the window opens.
 struct SidebarView {
   std::string search, quantity = "1";  // as typed
   int tab = 0;
@@ -24,7 +24,7 @@ struct SidebarView {
   Paging paging{.size = 16};
 };
 
-// One window of the sidebar. It asks the server when it opens, and its writes wait until the answer is there.
+// Base of the sidebar's windows. It requests its data when it opens, and allows writes only after the answer.
 class SidebarWindow : public GameWindow {
  public:
   SidebarWindow(WindowSlot& slot, Sidebar& sidebar, GameWindowKind kind)
@@ -34,11 +34,11 @@ class SidebarWindow : public GameWindow {
   using Parent = ToolkitUI::Parent;
   using Press = ToolkitUI::Press;
 
-  // What shows the data of this view.
+  // Returns the requests for the data of this view.
   virtual SidebarExchange Question() const = 0;
   virtual std::int64_t DataRevision() const = 0;
   virtual void BuildContent(Parent list) {}
-  // Whether `view.filters` shows anything on the page that is open.
+  // True when the open page has filters to show.
   virtual bool HasFilters() const { return false; }
   virtual void Left() { sidebar.ChangeView(); }
 
@@ -50,14 +50,14 @@ class SidebarWindow : public GameWindow {
   void ForgetNotice() override;
   bool Busy() const override { return sidebar.Pending(); }
   void Key(ViewKey& key) const override;
-  // A list, the question under it, and the buttons of the footer.
+  // Builds a list, the question below it, and the buttons of the footer.
   void Build(const ToolkitWindow& window) override;
 
   WindowFrame FrameOf(std::string title) const;
   Task<> RefreshSidebar();
-  // From the top of the list.
+  // Returns to the top of the list.
   void Restart();
-  // Whether another page is built than the last time. Its question is stale then.
+  // Returns whether the page has changed since the last build, which makes its question invalid.
   bool PageTurned();
 
   // ---- Writes
@@ -66,20 +66,19 @@ class SidebarWindow : public GameWindow {
   bool SidebarConfirmationValid() const;
   void BuildSidebarConfirmation(Parent parent);
 
-  // ---- What the views are made of
-  // `changed` gets another tab than the selected one. The headers are "NAME-0" and so on.
+  // ---- Parts of the views
   Ref<TabBar> SidebarTabs(Parent parent, std::string_view name, std::vector<std::string> titles, int selected,
                           std::function<void(int)> changed);
-  // The same, and the server is asked again.
+  // Like SidebarTabs, but also requests new data.
   void AskingTabs(Parent parent, std::string_view name, std::vector<std::string> titles, int selected,
                   std::function<void(int)> changed);
   void SidebarSearch(Parent parent, Press search = {}, std::string placeholder = {});
-  // Whether the name, or the number of an id above 0, contains what is searched for.
+  // Returns whether the name, or an id above 0, contains the searched text.
   bool SidebarMatches(std::string_view name, std::int32_t id = 0) const;
   void SidebarRefreshIcon(Parent parent);
   void SidebarEmpty(Parent parent, bool received, std::string_view empty) const;
   void SidebarPager(Parent parent, int count);
-  // The rows of the current page.
+  // Returns the rows of the current page.
   template <class Row>
   std::span<const Row> SidebarPage(const std::vector<Row>& rows) {
     const auto [first, end] = view.paging.Rows(int(rows.size()));
@@ -92,11 +91,11 @@ class SidebarWindow : public GameWindow {
   std::string ItemName(std::int32_t itemId, int enchant) const;
 
   std::int32_t PlayerLevel() const;
-  // A dash for a place that there is not.
+  // Returns a dash when there is no rank.
   static std::string RankValue(std::int32_t rank) { return rank < 1 ? "—" : Concat(rank); }
-  // "12.3K"
+  // Returns a count as text, such as "12.3K".
   static std::string SidebarCountBadge(std::int64_t count);
-  // "1 д. 1 ч."
+  // Returns a time as text, such as "1 д. 1 ч.".
   static std::string SidebarTime(std::int64_t seconds);
 
   Sidebar& sidebar;
@@ -105,7 +104,7 @@ class SidebarWindow : public GameWindow {
  private:
   const GameWindowKind kind;
   int shownPage = 0;
-  bool onPhone = false;  // where filters leave no room for what they find, and fold when it comes
+  bool onPhone = false;  // on a phone the filters leave no room for the results, and fold when these arrive
 };
 
 }  // namespace orvessa

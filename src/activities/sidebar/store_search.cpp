@@ -34,7 +34,7 @@ void StoreSearchWindow::Reset() {
   storeCollection = false;
 }
 
-// A vendor may come into sight, and his sign may go.
+// The key includes the vendors' signs, because vendors come into sight and signs disappear.
 void StoreSearchWindow::Key(ViewKey& key) const {
   SidebarWindow::Key(key);
   key.Add(vendors.pending());

@@ -4,13 +4,13 @@
 
 namespace orvessa {
 
-// What players sell and buy in their stores, wherever those stand; what was traded lately, and what is traded most.
+// The offers of all players' stores, the latest trades, and the most traded items.
 class StoreSearchWindow final : public SidebarWindow {
  public:
   struct Vendors {
-    // Opens the store of a player who stands in sight.
+    // Opens the store of a player in sight.
     std::function<void(std::int32_t vendorId)> open;
-    // Whether some store still owes an answer.
+    // Returns whether a store's answer is outstanding.
     std::function<bool()> pending;
   };
 
@@ -39,7 +39,7 @@ class StoreSearchWindow final : public SidebarWindow {
 
   const Vendors vendors;
   int storeType = StoreSearchType::All, storeItemType = StoreItemType::All;
-  bool storeCollection = false;  // only what serves a collection
+  bool storeCollection = false;  // only items for a collection
   std::vector<std::int32_t> shownVendors;
 };
 

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Hunting grounds whose points become keys, and what the keys draw.
+// Hunting grounds whose points become keys, and the draws that the keys pay for.
 class SubjugationWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
@@ -27,7 +27,7 @@ class SubjugationWindow final : public SidebarWindow {
   std::int32_t KeysOf(const SidebarPurge& zone) const {
     return RewardsKnown(zone) ? sidebar.store.purgeRewardKeys : zone.keys;
   }
-  // How many draws are asked for, if they are allowed.
+  // Returns the entered number of draws, if it is allowed.
   std::optional<std::int64_t> AllowedDraws(const SidebarPurge& zone, const SidebarPurgeDefinition& definition) const;
   void Draw(const SidebarPurge& zone, const SidebarPurgeDefinition& definition);
 };

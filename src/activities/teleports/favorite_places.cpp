@@ -59,7 +59,7 @@ bool FavoritePlaces::Apply(ByteSpan packet) {
   return true;
 }
 
-// Marked before anything is sent: a move that breaks off is not begun again.
+// The move is marked as done before anything is sent, so an interrupted move is not started again.
 void FavoritePlaces::MoveLegacy() {
   if (owner.character() == 0 || !owner.online() || Moved() || !owner.catalogKnown()) return;
   Prefs().Set(Concat(MovedKey, owner.character()), 1);

@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// The favourite destinations as the player sees them: the server's list, and over it what he has changed since it was
-// asked for. Those of earlier versions, which kept them on the device, go to the server once for each character.
+// The favourite destinations as shown to the player: the server's list, with his changes since it was requested.
+// Earlier versions kept favourites on the device; these are sent to the server once for each character.
 class FavoritePlaces {
  public:
   static constexpr int Limit = 50;
@@ -22,16 +22,16 @@ class FavoritePlaces {
     std::function<std::int32_t()> character;  // its object id; 0: not known yet
     std::function<bool()> online;             // whether a change can be sent
     std::function<void(int id, bool on)> send;
-    std::function<bool(int id)> listed;  // among the destinations of the game
+    std::function<bool(int id)> listed;  // whether the game still has this destination
     std::function<bool()> catalogKnown;
   };
   explicit FavoritePlaces(Owner owner) : owner(std::move(owner)) {}
 
   const std::vector<int>& Ids();
   bool Contains(int id);
-  // False when there are too many already.
+  // Returns false when there are too many already.
   bool Toggle(int id);
-  // The server's list was asked for.
+  // Called when the server's list is requested.
   void Asked() { changes.clear(); }
   bool Apply(ByteSpan packet);
   void Reset();

@@ -9,7 +9,7 @@ namespace {
 
 using Map = WorldMapProjection;
 
-// Between the two edges that far from the map's own.
+// Keeps `middle` at least `half` away from both edges of the map.
 double Within(double middle, double half, double size) {
   return half * 2 >= size ? size / 2 : std::clamp(middle, half, size - half);
 }

@@ -8,8 +8,8 @@ namespace orvessa {
 
 class TeleportCatalog;
 
-// Which part of the world map a frame shows. It never leaves the map, and fills the frame with the destinations when it
-// is farthest away. Points are pixels of the map, unless they are said to be the frame's.
+// The part of the world map that is visible in a frame. It never leaves the map, and at the smallest zoom all
+// destinations fill the frame. Points are pixels of the map unless stated otherwise.
 class TeleportMapCamera {
  public:
   static constexpr double Margin = 40, ClosestZoom = 4;
@@ -18,26 +18,26 @@ class TeleportMapCamera {
     WorldMapPoint Middle() const { return {(low.x + high.x) / 2, (low.y + high.y) / 2}; }
     WorldMapPoint low, high;
   };
-  // With room around them, or the whole map when none has a place on it.
+  // Returns the area of all destinations with a margin, or the whole map when none has a place on it.
   static Area DestinationArea(const TeleportCatalog& catalog);
 
   void SetArea(const Area& destinations) { area = destinations; }
   bool HasArea() const { return area.has_value(); }
   void Resize(double newWidth, double newHeight);
-  // None: the middle of the destinations.
+  // Without a point, centers on the middle of the destinations.
   void CenterOn(std::optional<WorldMapPoint> point);
-  // What lies under the frame's point `focus` stays there.
+  // Zooms so that the place under the frame's point `focus` stays there.
   void ZoomTo(double wanted, WorldMapPoint focus);
-  // From where the drag began.
+  // Moves the map. `centerBefore` is the center when the drag began.
   void Drag(WorldMapPoint centerBefore, WorldMapPoint way) {
     CenterOn(WorldMapPoint{centerBefore.x - way.x / Scale(), centerBefore.y - way.y / Scale()});
   }
 
   bool Ready() const { return area && width > 1 && height > 1; }
   double Zoom() const { return zoom; }
-  double Scale() const;  // units of the frame for a pixel
+  double Scale() const;  // frame units for each pixel of the map
   WorldMapPoint Center() const;
-  // Where a point of the map, or its upper left corner, lies in the frame.
+  // Returns the position of a map point in the frame.
   WorldMapPoint Project(WorldMapPoint point) const;
 
  private:

@@ -30,7 +30,7 @@ TeleportMapView::TeleportMapView(TeleportMapState& shown, std::vector<TeleportPi
   ToolkitUI::Ignored(image)->AddClass("teleport-map-image");
   status = ToolkitUI::Text(Ref<Element>(*this), L::T("Загружаем карту…"), "dim teleport-map-status");
   ToolkitUI::Ignored(status);
-  // What is chosen lies on top.
+  // The selected destination is on top.
   std::ranges::stable_sort(places, {}, &TeleportPin::selected);
   for (const TeleportPin& pin : places) AddPin(pin);
   if (owner.player()) {
@@ -135,7 +135,7 @@ void TeleportMapView::Move(PointerEvent& event) {
   Place();
 }
 
-// The finger that stays goes on dragging.
+// The remaining finger continues to drag.
 void TeleportMapView::Lift(PointerEvent& event, bool mayTap) {
   if (event.button != 0 || (event.pointer != first.pointer && event.pointer != second.pointer)) return;
   event.Stop();

@@ -19,7 +19,7 @@ struct TeleportPin {
   bool town, selected;
 };
 
-// What outlives a build of the window.
+// State that is kept between builds of the window.
 struct TeleportMapState {
   TeleportMapCamera camera;
   SharedMapTexture picture;
@@ -34,7 +34,7 @@ class TeleportMapView final : public Element {
   static constexpr double ZoomStep = 1.5;
 
   struct Owner {
-    std::function<std::optional<WorldMapPoint>()> player;  // on the map
+    std::function<std::optional<WorldMapPoint>()> player;  // the player's position on the map
     std::function<void(const TeleportPin& pin)> chosen;
   };
   TeleportMapView(TeleportMapState& state, std::vector<TeleportPin> pins, Owner owner);
@@ -75,7 +75,7 @@ class TeleportMapView final : public Element {
   WorldMapPoint dragCenter;
   float pinchDistance = 1;
   double pinchZoom = 1;
-  bool dragged = false;  // it is no longer a tap
+  bool dragged = false;  // the finger has moved, so this is no longer a tap
 };
 
 }  // namespace orvessa

@@ -70,7 +70,7 @@ Task<> TeleportWindow::Teleport(int teleportId) {
   }
 }
 
-// What has gone wrong after the window has closed is said when it is opened again.
+// Ends the teleport. A failure after the window has closed is shown when it is opened again.
 void TeleportWindow::End(std::string text) {
   teleport.End();
   notice = std::move(text);
@@ -78,7 +78,7 @@ void TeleportWindow::End(std::string text) {
 }
 
 void TeleportWindow::Observe() {
-  // On a screen that has been turned everything stands elsewhere.
+  // After a rotation of the screen everything is at another place.
   if (const int now = Engine::Current().device.facts.width; std::exchange(screenWidth, now) != now)
     openedAt = listedAt = Now();
   if (!teleport.Pending()) return;
@@ -138,7 +138,7 @@ Task<> TeleportWindow::LoadPicture() {
 }
 
 bool TeleportWindow::SecondTap(int teleportId, double& since, double movedAt) {
-  // A tap before the list could be read meant something else, and the next of its series may, too.
+  // A tap before the list could be read was meant for something else, and so may be the next one of a series.
   if (Now() - LongestPress() < std::max(since, movedAt) + ReadingSeconds) {
     since = Now();
     return false;

@@ -8,14 +8,14 @@
 
 namespace orvessa {
 
-// Where the server can take the character: by the lists, by the favourites and by the map.
+// The destinations to which the server can teleport the character: as lists, as favourites and on the map.
 class TeleportWindow final : public GameWindow {
  public:
   static constexpr double DoubleTapSeconds = 0.4, CastWaitSeconds = 5;
 
   TeleportWindow(WindowSlot& slot, WorldMapImageBank& images);
 
-  // With that destination chosen. Nothing for one that the catalog does not have.
+  // Opens the window with that destination selected. Does nothing for an unknown one.
   void OpenAt(int teleportId);
 
  private:
@@ -33,11 +33,12 @@ class TeleportWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // The server has begun the teleport.
+  // True when the server has begun the teleport.
   bool Casting() const;
   std::int64_t PriceOf(const TeleportDestination& place) const;
   bool CanTeleport(const TeleportDestination& place) const;
-  // `since`: when the place came up. `movedAt`: when the list did in which it was tapped; the map stays where it is.
+  // Returns whether this is the second tap on a destination. `since`: when the place was shown; `movedAt`: when the
+  // tapped list was scrolled last. The map does not scroll.
   bool SecondTap(int teleportId, double& since, double movedAt = -INFINITY);
   void FollowScroll(const Ref<ScrollView>& list, float& place, double& movedAt);
   void SelectGroup(int index);
@@ -59,18 +60,18 @@ class TeleportWindow final : public GameWindow {
   FavoritePlaces favorites;
   TeleportMapState map;
 
-  int group = 0, selected = 0;  // a place in the catalog, and the id of a destination; 0: none
+  int group = 0, selected = 0;  // index of a group in the catalog, and id of a destination; 0: none
   bool showsFavorites = false;
-  bool reveals = false;  // the next build scrolls to what is chosen
+  bool reveals = false;  // the next build scrolls to the selected destination
   int lastTap = 0;
   double lastTapAt = -INFINITY, openedAt = -INFINITY, listedAt = -INFINITY;
-  float townsAt = 0, zonesAt = 0;  // how far their lists are scrolled
+  float townsAt = 0, zonesAt = 0;  // scroll positions of the two lists
   double townsMovedAt = -INFINITY, zonesMovedAt = -INFINITY;
   int screenWidth = 0;
-  std::vector<int> listed;  // the places since `listedAt`
+  std::vector<int> listed;  // the places shown since `listedAt`
   Outstanding<int> teleport{CastWaitSeconds};
   std::string notice;
-  bool unread = false;  // it came while the window was closed
+  bool unread = false;  // the notice appeared while the window was closed
 };
 
 }  // namespace orvessa

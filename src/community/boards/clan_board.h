@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// A line of a list: a name over a dim second line, and a figure at the right. With a tap it is a button; others may
-// take buttons of their own behind the figure.
+// A line of a list: a name over a dim second line, and a figure at the right. With a `tap` the line is a button;
+// without one, buttons may be added behind the figure.
 struct BoardRow {
   std::string name, title, detail, figure;
   bool chosen = false;
@@ -20,17 +20,17 @@ struct BoardChoice {
   std::string name;
   std::vector<std::string> choices;
   int index = 0;
-  std::function<void(int)> changed;  // a rebuild follows
+  std::function<void(int)> changed;  // called on a new choice; the window is rebuilt afterwards
   std::string hint{};
 };
 
 namespace boards {
 
 Ref<Element> Row(ToolkitUI& toolkit, ToolkitUI::Parent parent, BoardRow row);
-// The box of a row for more lines of text.
+// Returns the box of a row to which further lines of text can be added.
 Ref<Element> TextOf(ToolkitUI::Parent row);
 void Hint(ToolkitUI::Parent parent, std::string_view text);
-// Gives the label of the value.
+// Adds a key and its value. Returns the label of the value.
 Ref<Label> Fact(ToolkitUI::Parent parent, std::string_view key, std::string_view value);
 Ref<DropDown> Choice(ToolkitUI& toolkit, ToolkitUI::Parent parent, BoardChoice choice);
 Ref<ui::Button> GlyphButton(ToolkitUI& toolkit, ToolkitUI::Parent parent, std::string_view glyph, std::string_view hint,
@@ -38,7 +38,7 @@ Ref<ui::Button> GlyphButton(ToolkitUI& toolkit, ToolkitUI::Parent parent, std::s
 
 }  // namespace boards
 
-// What the windows about clans share: the player's place in his clan, and buttons that take two presses.
+// Base class of the windows about clans: the player's place in his clan, and buttons that take two presses.
 class ClanBoard : public GameWindow {
  public:
   static constexpr double AnswerSeconds = 5, ConfirmSeconds = 4;
@@ -47,7 +47,7 @@ class ClanBoard : public GameWindow {
 
  protected:
   std::int32_t ClanId() const { return Stores().social.OwnClanId(Stores().world); }
-  // Null without a clan, and until the server has told.
+  // Null without a clan, and until the server has sent the rights.
   const MainClanAuthority* Authority() const;
   bool Allows(std::int32_t privilege) const { return Authority() && Authority()->Allows(privilege); }
   bool Leads() const { return Authority() && Authority()->leader; }
@@ -55,7 +55,7 @@ class ClanBoard : public GameWindow {
   // The first press arms the key, the second runs the action.
   Ref<ui::Button> ArmedButton(ToolkitUI::Parent parent, std::string_view text, std::string key, AsyncAction action,
                               ButtonOptions options, std::string_view armedText = {});
-  // With the name and the rights that a view of a clan depends on.
+  // Adds the clan's name and the rights on which a view of the clan depends.
   void ClanKey(ViewKey& key) const;
 
   SecondPress press{ConfirmSeconds};

@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// A board that waits for what its last request has brought about. A new request takes the place of the one before.
+// A board that waits for the outcome of its last request. A new request replaces the previous one.
 template <class Action>
 class TrackedBoard : public ClanBoard {
  public:
@@ -28,7 +28,7 @@ class TrackedBoard : public ClanBoard {
     const auto failure = co_await FailureOf(send);
     if (failure && wait.Waits(number)) EndWait(*failure);
   }
-  // Its failure is only logged.
+  // Sends a request without waiting for an outcome. A failure is only logged.
   Task<> Quietly(AsyncAction send) {
     if (!Online()) co_return;
     if (const auto failure = co_await FailureOf(send)) LogWarning(Tag(), *failure);

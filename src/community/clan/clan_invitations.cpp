@@ -12,7 +12,7 @@ namespace orvessa {
 
 void ClanInvitations::Join(UiPass& uiPass) {
   uiPass.AddKey("clanInvitationKey", [this] {
-    return State().Revision() + relations.store.InvitationRevision();  // both only grow
+    return State().Revision() + relations.store.InvitationRevision();  // the sum is unique, as both only grow
   });
   uiPass.modals.insert(uiPass.modals.begin(), {"clan invitation", [this] { return slot.client.InWorld() && Visible(); },
                                                [this](const Ref<Element>& layer) { Build(layer); }});
@@ -81,7 +81,7 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
                                   .detail = L::F("Приглашает тебя в клан «{0}».", prompt->clanName)});
   SetSubject(window.shell, Concat(prompt->inviterName, ' ', prompt->clanName));
   const bool enabled = !State().Sending();
-  if (enabled) MakeWeighty(window.cross);  // it refuses, too
+  if (enabled) MakeWeighty(window.cross);  // closing the window declines the invitation
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
                        {.name = "clan-invitation-reject", .enabled = enabled, .answer = ButtonAnswer::Decline});
   slot.toolkit.Request(window.footer, L::T("Принять"), [this, prompt] { return AnswerClanInvitation(prompt, true); },

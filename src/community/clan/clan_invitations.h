@@ -9,8 +9,8 @@ namespace orvessa {
 class UiPass;
 struct UiState;
 
-// The questions whether the player joins a clan, and whether his clan joins an alliance. They are modals: they lie over
-// whatever else is open. The second waits behind the first, and its time runs meanwhile.
+// The questions whether the player joins a clan, and whether his clan joins an alliance. They are modal, and cover any
+// other window. The second waits until the first is answered, while its time runs.
 class ClanInvitations final : public WindowFeature {
  public:
   ClanInvitations(WindowSlot& slot, UiState& ui, ClanRelations& relations)

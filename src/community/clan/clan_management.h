@@ -15,7 +15,7 @@ class ClanManagement final : public WindowFeature {
 
   bool CanSend() const { return !sending && !store.Pending() && Online() && store.Ready(); }
   Task<> Query(MainClanQueryKind kind, std::string name = {}, std::int32_t rank = 0);
-  // `prepare` makes the review; what it refuses becomes the notice.
+  // `prepare` creates the review; the message of its refusal becomes the notice.
   void Review(const std::function<MainClanReview()>& prepare);
   const std::optional<MainClanReview>& Reviewed() const { return review; }
   void DropReview() { review.reset(); }
@@ -37,7 +37,7 @@ class ClanManagement final : public WindowFeature {
   int reviews = 0;
   bool sending = false;
   std::string notice;
-  std::int64_t epoch = 0;  // of the store, to which these belong
+  std::int64_t epoch = 0;  // the store's epoch to which the fields above belong
 };
 
 }  // namespace orvessa

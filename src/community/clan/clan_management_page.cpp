@@ -15,7 +15,7 @@ using Privilege = MainClanPrivilege;
 
 constexpr int VisiblePlayers = 32;
 
-// In the order of their bits, from Invite on.
+// Titles of the privileges, in the order of their bits from Invite on.
 constexpr std::array<const char*, Privilege::Count> PrivilegeTitles = {
     L::N("Приглашение участников"),
     L::N("Титулы"),

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// Members with what can be done for and to each, invitations, and the rights of the ranks. Only what the player's own
-// rights allow is there to press.
+// The page for managing the clan: actions for each member, invitations, and the rights of the ranks. It only offers
+// what the player's own rights allow.
 class ClanManagementPage : public MainTasks {
  public:
   ClanManagementPage(WindowSlot& slot, ClanManagement& management, ClanRelations& relations)
@@ -23,7 +23,7 @@ class ClanManagementPage : public MainTasks {
   using Parent = ToolkitUI::Parent;
   using Privilege = MainClanPrivilege;
 
-  // What the player has chosen. It belongs to an epoch of the store.
+  // The player's choices, which are valid for one epoch of the store.
   struct Inputs {
     std::string member;
     std::int32_t targetId = 0, unit = ClanUnitNumber::Main;
@@ -43,7 +43,7 @@ class ClanManagementPage : public MainTasks {
   const MainSocialState& Social() const { return slot.client.stores.social; }
   bool Allows(std::int32_t privilege) const { return Store().Allows(privilege); }
   bool IsLeader(std::string_view name) const;
-  // Null without one. Of two with the same name neither can be managed.
+  // The chosen member, or null. When two members have the same name, neither can be managed.
   const MainClanMember* Chosen() const;
   std::int32_t ClanLevel() const;
   bool CanChange() const { return relations.CanSend() && management.CanSend(); }
@@ -62,7 +62,7 @@ class ClanManagementPage : public MainTasks {
   Ref<ui::Button> ReviewButton(Parent parent, std::string_view text, std::string_view name,
                                std::function<MainClanReview()> prepare, bool enabled = true);
 
-  // clan_member_actions.cpp: these are sent without a review.
+  // clan_member_actions.cpp: actions that are sent without a review.
   void BuildMemberActions(Parent pane, const MainClanMember& member);
   void BuildTitle(Parent pane, const MainClanMember& member, const MainClanMemberDetails* details);
   void BuildUnit(Parent pane, const MainClanMemberDetails& details);

@@ -1,4 +1,4 @@
-// What the page of the management offers for the chosen member without a review: title, unit and academy.
+// The actions that the management page offers for the chosen member without a review: title, unit and academy.
 #include <algorithm>
 
 #include "community/boards/clan_board.h"
@@ -32,7 +32,7 @@ Ref<ui::Button> ClanManagementPage::ChangeButton(Parent parent, std::string_view
       {.name = std::string(name), .classes = std::string(classes), .enabled = enabled && CanChange()});
 }
 
-// 0 until it is known.
+// Returns 0 until the level is known.
 std::int32_t ClanManagementPage::ClanLevel() const {
   if (const auto& overview = Social().ClanOverview()) return overview->level;
   return Store().MainUnit() ? Store().MainUnit()->level : 0;
@@ -61,7 +61,7 @@ void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, c
   ToolkitUI::Text(pane, L::T("Титул"), "section");
   if (ClanLevel() > 0 && ClanLevel() < TitleLevel)
     return boards::Hint(pane, L::F("Титулы выдаются с {0}-го уровня клана.", TitleLevel));
-  // The field belongs to the member, and follows the server until the player types.
+  // The title field belongs to one member, and shows the server's title until the player types.
   if (!EqualsNoCase(std::exchange(inputs.titleMember, member.name), member.name)) {
     inputs.titleEdited = false;
     inputs.title.clear();

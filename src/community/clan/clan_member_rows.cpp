@@ -23,7 +23,7 @@ bool ClanMemberRows::Update(const Snapshot<ClanUnitMap>& units, std::string_view
   return true;
 }
 
-// The rows go on showing the units before, which differ in nothing that they show.
+// Returns whether the units look the same. The rows then keep pointing to the previous units.
 bool ClanMemberRows::SameRoster(const ClanUnitMap& units) const {
   return units.size() == source->size() && std::ranges::all_of(*source, [&](const auto& entry) {
            const Snapshot<MainClan>* now = units.Find(entry.first);

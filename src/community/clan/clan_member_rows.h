@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// The members of all units as the rows of one list: units by number after the main one, and in each those in the game
-// first. A roster that has not changed is not grouped anew.
+// The members of all units as the rows of one list: the main unit first, then the others by number; within a unit,
+// members in the game first. An unchanged roster is not grouped again.
 class ClanMemberRows {
  public:
   static constexpr int MaximumUnits = 32, MaximumMembersPerUnit = 1500;
@@ -19,10 +19,10 @@ class ClanMemberRows {
     const MainClanMember* member;  // null for the unit's heading
   };
 
-  // Whether Rows have changed. DataError for a roster beyond its bounds.
+  // Returns whether Rows() have changed. Throws DataError for a roster that exceeds its limits.
   bool Update(const Snapshot<ClanUnitMap>& units, std::string_view query, bool onlyOnline);
 
-  // Good until the next update.
+  // Valid until the next update.
   const std::vector<Row>& Rows() const { return rows; }
   int MemberCount() const { return memberCount; }
 

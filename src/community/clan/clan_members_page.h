@@ -13,7 +13,7 @@ class ClanMembersPage {
 
   void Key(ViewKey& key) const { key.Add(onlineOnly); }
   void Build(ToolkitUI::Parent body);
-  // Another page is shown, or none.
+  // Called when another page is shown, or none.
   void Release() { rows = {}; }
   void Reset();
 
@@ -39,7 +39,7 @@ class ClanMembersPage {
   float offset = 0;
 };
 
-// Why there is nothing to show about the clan.
+// Returns the reason why nothing can be shown about the clan.
 std::string ClanEmptyText(const WindowSlot& slot);
 
 }  // namespace orvessa

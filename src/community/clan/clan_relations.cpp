@@ -36,7 +36,7 @@ bool ClanRelations::Apply(const WorldPacket& packet) {
   return true;
 }
 
-// True for a message that nobody else is to hear.
+// Handles a system message. Returns true when nobody else must see it.
 bool ClanRelations::Hear(ByteSpan packet) {
   const bool silent = Now() < silentUntil, answering = Now() < answersUntil;
   if (!silent && !answering) return false;
@@ -44,7 +44,7 @@ bool ClanRelations::Hear(ByteSpan packet) {
   try {
     message = MainSystemMessage::Decode(packet);
   } catch (const DataError&) {
-    return false;  // the chat will say so
+    return false;  // the chat will report it
   }
   if (silent && Between(message.id, AllyInfoFirst, AllyInfoLast)) {
     if (message.id == AllyInfoLast) silentUntil = 0;

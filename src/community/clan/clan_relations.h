@@ -6,15 +6,15 @@
 
 namespace orvessa {
 
-// Whether a system message answers a request about clans.
+// Returns whether a system message answers a request about clans.
 bool IsClanAnswer(std::int32_t messageId);
 
-// What to ask for anew.
+// The data to request again after a change.
 struct ClanReread {
   bool wars = false, alliance = false, roster = false;
 };
 
-// Sends what changes wars, the alliance and members, reads anew what that touches, and keeps the server's answer.
+// Sends changes of wars, the alliance and members, requests the affected data again, and keeps the server's answer.
 class ClanRelations final : public WindowFeature {
  public:
   static constexpr double AnswerSeconds = 4, AllyInfoSilenceSeconds = 5, InvitationSeconds = 15;
@@ -30,12 +30,12 @@ class ClanRelations final : public WindowFeature {
   using WindowFeature::WindowFeature;
 
   MainClanRelationsState store;
-  Reread shown;  // by the open page of the clan's window
+  Reread shown;  // the data shown on the open page of the clan window
 
   std::int32_t ClanId() const { return Stores().social.OwnClanId(Stores().world); }
   bool CanSend() const { return !sending && Online(); }
   Task<> SendRelation(AsyncAction send, Reread reread = {});
-  // What is `shown`. Its failure becomes the notice.
+  // Requests the data in `shown`. A failure becomes the notice.
   Task<> Refresh();
   Task<> RequestWars();
   Task<> RequestAlliance();
@@ -48,7 +48,7 @@ class ClanRelations final : public WindowFeature {
   void Key(ViewKey& key) const;
   void ResetView();
 
-  // Until when the invitation that the store holds can be accepted.
+  // The time until which the store's invitation can be accepted.
   double InvitationDeadline() const { return invitationDeadline; }
 
  private:

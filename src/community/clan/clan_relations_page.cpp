@@ -220,7 +220,7 @@ void ClanRelationsPage::BuildAllianceEnd(Parent list, const MainAllianceInfo& al
                    .reread = {.alliance = true, .roster = true}});
   };
   const Ref<Element> row = ToolkitUI::Box(list, "row board-buttons");
-  ToolkitUI::Box(row, "grow");  // the question is answered at the left
+  ToolkitUI::Box(row, "grow");  // the confirming button appears at the left, away from this one
   if (heads) {
     slot.toolkit.Button(row, L::T("Распустить альянс…"), dissolve, {.enabled = relations.CanSend()});
   } else {
@@ -233,7 +233,7 @@ bool ClanRelationsPage::IsCandidate(const WorldEntity& actor) const {
          actor.clanMembershipKnown && actor.clanId > 0 && actor.clanId != relations.ClanId() && actor.allyId == 0;
 }
 
-// The player's target first.
+// Returns the players whose clans can be invited, with the player's target first.
 std::vector<const WorldEntity*> ClanRelationsPage::Candidates() const {
   const WorldStores& stores = slot.client.stores;
   std::vector<const WorldEntity*> found;

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// The wars and the alliance of the clan, as the window shows them.
+// The wars and the alliance of the clan, as pages of the clan window.
 class ClanRelationsPage {
  public:
   static constexpr int InviteCandidates = 24;
@@ -21,7 +21,7 @@ class ClanRelationsPage {
  private:
   using Parent = ToolkitUI::Parent;
 
-  // True while a question is shown in the place of the page.
+  // Returns true when a question is shown instead of the page.
   bool BuildQuestion(Parent body);
   void BuildDeclaration(Parent body);
   void BuildWar(Parent list, const MainClanWar& war, bool manages);
@@ -32,7 +32,7 @@ class ClanRelationsPage {
   bool IsCandidate(const WorldEntity& actor) const;
   void AskDeclareWar(std::string clan);
   void AskDismiss(std::string clan);
-  // The sender, with this name.
+  // Returns an action that calls the sender with this name.
   template <class Sender>
   AsyncAction With(Sender sender, std::string name) const {
     return [this, sender, name = std::move(name)] { return sender(*slot.client.session, name); };

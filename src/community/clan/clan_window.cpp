@@ -11,7 +11,7 @@
 namespace orvessa {
 namespace {
 
-// What the own character tells about its clan came with this packet.
+// Opcode of the packet that told the own character's clan.
 constexpr int MembershipOpcode = 0x32;
 
 }  // namespace

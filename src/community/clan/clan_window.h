@@ -11,7 +11,7 @@ class ClanDevelopmentWindow;
 class ClanSearchWindow;
 class SocialRecords;
 
-// The clan that the player is in: what it is, who belongs to it, and what he may do there.
+// The window of the player's clan: its data, its members, and his rights in it.
 class ClanWindow final : public ClanBoard {
  public:
   ClanWindow(WindowSlot& slot, SocialRecords& records, ClanManagement& management, ClanRelations& relations,
@@ -24,7 +24,7 @@ class ClanWindow final : public ClanBoard {
   using Parent = ToolkitUI::Parent;
   enum class Tab { Details, Members, Management, Wars, Alliance };
 
-  static constexpr int LongestTrace = 12;  // lines in a sign-in
+  static constexpr int LongestTrace = 12;  // in lines, for each sign-in
 
   void Observe() override;
   void Open() override;

@@ -121,7 +121,7 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
     ToolkitUI::Text(pane, known->text, "board-text");
     return;
   }
-  // Later packets do not overwrite what is being written.
+  // Later packets must not overwrite the text that is being written.
   if (!std::exchange(draftLoaded, true)) draft = *known;
   ToolkitUI::Field(pane, "", draft.text, [this](const std::string& typed) { draft.text = typed; },
                    {.name = "clan-notice-text",

@@ -36,7 +36,7 @@ void ClanDevelopmentWindow::Open() {
 void ClanDevelopmentWindow::Close() {
   press = {ConfirmSeconds};
   EndWait("");
-  basket.running = false;  // the line that is out still settles itself
+  basket.running = false;  // the result of the current line is still processed
 }
 
 void ClanDevelopmentWindow::Reset() {
@@ -115,7 +115,7 @@ bool ClanDevelopmentWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes, Now())) return false;
   const int opcode = PacketKey(packet.bytes);
   if (opcode == Opcode::ItemBuy) PurchaseSettled();
-  // Had the silent purchase gone through, its result would have come before this list.
+  // The result of the silent purchase would have arrived before this list, so there is none.
   if (opcode == Opcode::Items && purchase && purchase->silent) purchase.reset();
   if (wait.Pending()) Decide(opcode);
   return true;
@@ -135,7 +135,7 @@ void ClanDevelopmentWindow::Decide(int opcode) {
   switch (wait.current) {
     case Action::None: break;
     case Action::Query: {
-      // Those that answer what was asked beside the query.
+      // These answer requests that were sent in addition to the query.
       constexpr int Beside[] = {Opcode::ContributionInfo, Opcode::Info, Opcode::SkillInfo, Opcode::V3Info,
                                 Opcode::RankingMy};
       if (!std::ranges::count(Beside, opcode)) EndWait(notice);
@@ -201,7 +201,7 @@ void ClanDevelopmentWindow::ServerMessage(const MainSystemMessage& message) {
 void ClanDevelopmentWindow::Observe() {
   ObservePurchase();
   if (!Shown()) return;
-  // The answer may come before the clan's record shows the new level.
+  // The answer may arrive before the clan's record shows the new level.
   if (Waits(Action::LevelUp) && Level() > before) EndWait(L::F("Уровень клана повышен до {0}.", Level()));
   if (!wait.Overdue(Now())) return;
   if (Waits(Action::Query)) return EndWait("");

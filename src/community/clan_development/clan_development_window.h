@@ -11,7 +11,7 @@ namespace orvessa {
 
 enum class ClanDevelopmentTab { Overview, Missions, Contribution, Mastery, Shop, Ranking, Enemies };
 
-// What a request of the board waits for. Purchases have their own wait.
+// The request whose outcome the board waits for. Purchases have their own wait.
 enum class ClanDevAction {
   None,
   Query,
@@ -26,7 +26,7 @@ enum class ClanDevAction {
   EnemyRemove,
 };
 
-// How a clan grows, what it offers its members, and how it stands among others.
+// The clan's development, its offers to members, and its standing among other clans.
 class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
  public:
   ClanDevelopmentWindow(WindowSlot& slot, ClanSearchWindow& search) : TrackedBoard(slot), search(search) {}
@@ -41,15 +41,15 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   using Action = ClanDevAction;
   using Requests = MainClanDevelopmentRequests;
 
-  // What a purchase costs.
+  // The price of a purchase.
   struct Price {
     std::int64_t ostra = 0, fame = 0;
   };
-  // The line of the basket whose result is on its way.
+  // The line of the basket whose result is outstanding.
   struct Purchase {
     std::int32_t itemId = 0;
     double sentAt = 0;
-    bool silent = false;  // its time is over, and it may have gone through
+    bool silent = false;  // it has timed out, but may have succeeded
   };
 
   bool Apply(const WorldPacket& packet) override;
@@ -73,7 +73,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   std::int64_t Fame() const;
 
   void Enter(Tab next);
-  // These take finished requests. `target` and `before` are what the answer is compared with.
+  // Both send a finished request. `target` and `before` are compared with the answer.
   Task<> Send(Action action, std::function<Bytes()> request, std::int32_t target = 0, std::int32_t before = 0);
   Task<> Query(Bytes request);
   void Ask(Bytes request);
@@ -85,7 +85,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   // clan_shop.cpp
   bool Buying() const { return basket.running || purchase; }
   std::string Prices() const;
-  std::optional<Price> Cost() const;  // none while a line is wrong
+  std::optional<Price> Cost() const;  // empty while a line is invalid
   bool CanAfford(const Price& price) const;
   Task<> StartPurchase();
   Task<> BuyNext();
@@ -116,7 +116,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   ClanSearchWindow& search;
   Tab tab = Tab::Overview, startTab = Tab::Overview;
   std::int32_t target = 0, before = 0;
-  bool levelAnswered = false;  // the server has answered; the clan's record is still to come
+  bool levelAnswered = false;  // the server has answered, but the clan's record has not arrived yet
   std::string serverText;
 
   bool thisWeek = true;

@@ -17,7 +17,7 @@ using Progress = ClanMissionProgress;
 constexpr const char* MissionResetTime = "6:30";
 constexpr std::int32_t DaySeconds = 24 * 60 * 60;
 
-// The masters of the isle, the pass, the reef and the old lighthouse.
+// The raid bosses of the isle, the pass, the reef and the old lighthouse.
 const L::Strings& RaidTargetNames() {
   static const L::Strings names = {L::N("Белый волк"), L::N("Ледяной ворон"), L::N("Рифовый страж"),
                                    L::N("Смотритель без огня")};

@@ -1,4 +1,4 @@
-// The clan's shop: a basket that is bought line by line, each after the result of the one before.
+// The clan's shop: the basket is bought line by line, each after the result of the previous one.
 #include "community/clan_development/clan_development_window.h"
 #include "engine/ui/subject.h"
 #include "protocol/localization.h"
@@ -86,7 +86,7 @@ Task<> ClanDevelopmentWindow::BuyNext() {
   notice = *failure;
 }
 
-// It belongs to the line that is out, whichever tab is open, and to none without one.
+// Handles the result of a purchase. It belongs to the outstanding line, and is ignored without one.
 void ClanDevelopmentWindow::PurchaseSettled() {
   if (!purchase) return;
   const std::int32_t item = std::exchange(purchase, std::nullopt)->itemId;
@@ -95,7 +95,7 @@ void ClanDevelopmentWindow::PurchaseSettled() {
   if (result != Bought || basket.lines.empty()) basket.running = false;
   const bool over = !basket.running;
   if (basket.GoesOnAt(Prices())) return BuyNext().Detach();
-  // Silence or a closed window may have ended the run before its last line.
+  // The run may have ended before its last line, by a time-out or a closed window.
   notice = !over                   ? Basket::PricesChanged()
            : result == LevelTooLow ? L::T("Товар доступен с более высокого уровня клана.")
            : result == CannotPay   ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
@@ -104,8 +104,8 @@ void ClanDevelopmentWindow::PurchaseSettled() {
                                    : L::T("Куплено не всё: остальное осталось в списке.");
 }
 
-// A silent purchase may still have gone through. Until the shop's list has answered, its result would be taken for that
-// of the next, so nothing more is bought. The page asks again whenever it is opened.
+// A purchase that has timed out may still succeed. Until the shop's list arrives, its result could be mistaken for that
+// of the next purchase, so nothing more is bought. The page requests the list whenever it is opened.
 void ClanDevelopmentWindow::ObservePurchase() {
   if (!purchase || purchase->silent || Now() - purchase->sentAt <= AnswerSeconds || !Online()) return;
   purchase->silent = true;
@@ -206,7 +206,7 @@ void ClanDevelopmentWindow::BuildDealFooter(Parent pane) {
   const Ref<ui::Button> buy = slot.toolkit.Request(actions, "", [this] { return StartPurchase(); },
                                                    {.name = "clan-shop-buy", .classes = "primary"});
   SetSubject(buy, basket.prices);
-  // What the player types changes these without a rebuild.
+  // Typing updates these labels without a rebuild.
   ViewKey seen;
   const auto refresh = [this, total, wallet, buy, seen, shown = std::int64_t(-1)]() mutable {
     const auto cost = Cost();

@@ -82,7 +82,7 @@ void ClanSearchWindow::Build(const ToolkitWindow& window) {
   }
 }
 
-// A change searches at once, also while an answer is awaited.
+// Adds the choice of the order. A change searches at once, even while an answer is outstanding.
 void ClanSearchWindow::Order(Parent parent, std::vector<std::string> choices, std::int32_t& sort, bool& descending,
                              std::function<Task<>()> search) {
   boards::Choice(slot.toolkit, parent,
@@ -259,7 +259,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
                   .index = style,
                   .changed = [this](int index) { style = index; },
                   .hint = L::T("Какой клан вы ищете")});
-  // Each keeps its place: whoever presses one again does not press the other.
+  // Both buttons keep their places, so that a repeated press cannot hit the other one.
   slot.toolkit.Request(
       row, L::T("Встать в список"), [this] { return SetWaiting(true); },
       {.name = "clan-waiting-join", .classes = "primary", .enabled = Ready() && !waiting.value_or(false)});
@@ -317,7 +317,7 @@ void ClanSearchWindow::BuildAdvert(Parent page) {
   boards::Hint(page, L::F("Снятое объявление можно разместить снова через {0} мин.", LockMinutes));
 }
 
-// ---- Who has applied
+// ---- Applicants
 
 void ClanSearchWindow::BuildApplicants(Parent page) {
   const auto [left, right] = TwoPanes(page);
@@ -367,7 +367,7 @@ void ClanSearchWindow::BuildApplicant(Parent pane, const ClanRecruitPlayer& play
   boards::Hint(actions, L::T("Принять можно персонажа, который сейчас в игре."));
   const Ref<Element> row = ToolkitUI::Box(actions, "row wrap board-buttons");
   const std::int32_t id = player.playerId;
-  // Armed, "Отклонить" has to fit beside "Принять": in a row of its own it would lie where that returns.
+  // When armed, "Отклонить" must fit beside "Принять": below it, a repeated press could hit what returns there.
   slot.toolkit.Request(row, L::T("Принять"), [this, id] { return AnswerApplicant(id, true); },
                        {.name = "clan-applicant-accept", .classes = "primary", .enabled = Ready()});
   ArmedButton(
@@ -375,7 +375,7 @@ void ClanSearchWindow::BuildApplicant(Parent pane, const ClanRecruitPlayer& play
       {.name = "clan-applicant-reject", .enabled = Ready()}, L::T("Точно?"));
 }
 
-// ---- Who looks for a clan
+// ---- Characters that look for a clan
 
 void ClanSearchWindow::BuildWaiters(Parent page) {
   const Ref<Element> head = ToolkitUI::Box(page, "row wrap clan-filter");

@@ -100,7 +100,7 @@ void ClanSearchWindow::Observe() {
   }
   if (appliedAskedAt && Now() - *appliedAskedAt > AppliedSeconds) {
     appliedAskedAt.reset();
-    // Something is held, and it is no application.
+    // The server has an entry of the character that is not an application, so it must be on the waiting list.
     if (clan == 0 && store.ApplyStatus() == Status::StatusWaiting && !store.Application()) waiting = true;
     if (Waits(Action::Apply)) EndWait(notice);
   }
@@ -135,7 +135,7 @@ bool ClanSearchWindow::Apply(const WorldPacket& packet) {
       if (Waits(Action::Apply)) EndWait(L::T("Заявка отправлена. Лидер клана увидит её в списке заявок."));
       break;
     case ClanRecruitOpcode::BoardDetail:
-      // What the editor holds may be the advert before.
+      // The editor may hold the previous advert.
       if (WirePacket::Int32At(packet.bytes, 3) == ClanId()) advertLoaded = false;
       break;
     case ClanRecruitOpcode::WaitingList: ApplicantsArrived(); break;
@@ -164,7 +164,7 @@ void ClanSearchWindow::StatusArrived() {
             L::F("Заявку подать не удалось. После выхода из списка ожидания подать заявку можно через {0} "
                  "мин.",
                  LockMinutes));
-      askApplied = true;  // the wait goes on until that is known
+      askApplied = true;  // the wait continues until the application is known
       applyMessage.clear();
       notice = L::T("Заявка отправлена. Лидер клана увидит её в списке заявок.");
       break;

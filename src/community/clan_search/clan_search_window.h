@@ -9,7 +9,7 @@ namespace orvessa {
 
 enum class ClanSearchTab { Clans, Status, Advert, Applicants, Waiters };
 
-// What a request of the search waits for.
+// The request whose outcome the window waits for.
 enum class ClanSearchAction {
   None,
   List,
@@ -24,7 +24,7 @@ enum class ClanSearchAction {
   Invite,
 };
 
-// Clans that look for members, and characters that look for a clan.
+// The window for finding clans that look for members, and characters that look for a clan.
 class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
  public:
   using TrackedBoard::TrackedBoard;
@@ -38,7 +38,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   using Tab = ClanSearchTab;
   using Action = ClanSearchAction;
 
-  // How long the answer to an application may take to name the clan.
+  // Time within which the clan's name should follow the answer to an application.
   static constexpr double AppliedSeconds = 2;
   static constexpr int LockMinutes = 5;
 
@@ -53,8 +53,8 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Build(const ToolkitWindow& window) override;
   std::string_view Tag() const override { return "[ClanSearch] "; }
 
-  // A character that plays after another finds nothing of what that one has typed. A mended connection, which resets
-  // the windows too, leaves it to him.
+  // Clears everything that another character has typed. After a lost connection, which also resets the windows, the
+  // same character keeps it.
   void FollowCharacter();
   bool Shown() const { return slot.Window() == GameWindowKind::ClanSearch; }
   bool Available(Tab which) const;
@@ -92,18 +92,18 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
     std::int32_t id = 0;
   };
 
-  Character writer;  // of all that is typed here
+  Character writer;  // the character that has typed the texts below
   Tab tab = Tab::Clans, startTab = Tab::Clans;
   bool askApplied = false, askAdvert = false, askApplicants = false;
   std::optional<double> appliedAskedAt;
-  std::optional<bool> waiting;  // on the list of those who look for a clan
+  std::optional<bool> waiting;  // whether the character is on the waiting list; empty: unknown
 
   ClanBoardFilter filter;
   std::string query;
-  bool filtersFolded = false;  // a phone has no room for them beside the finds
+  bool filtersFolded = false;  // a phone has no room for them beside the results
   std::int32_t selectedClan = 0;
   std::string applyMessage;
-  std::int32_t style = 0;  // that the character looks for
+  std::int32_t style = 0;  // the style that the character looks for
 
   std::int32_t selectedApplicant = 0, answered = 0;
   bool accepted = false;
@@ -111,7 +111,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   std::string advertShort, advertLong;
   std::int32_t advertStyle = 0;
   bool advertOpenJoin = false, advertLoaded = false;
-  bool advertWritten = false;  // and not saved: the server's does not replace it
+  bool advertWritten = false;  // edited but not saved: the server's advert must not replace it
 
   ClanDraftFilter draft;
   std::string draftQuery, draftMinimum = "1", draftMaximum = "99";

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The channel of the own party: its parties, who is in them, and the invitation to one.
+// The window of the party's command channel: its parties and their members, and an invitation to a channel.
 class CommandChannelWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
@@ -31,13 +31,13 @@ class CommandChannelWindow final : public GameWindow {
   bool LeadsChannel() const;
 
   Task<> Answer(std::int64_t generation, bool accepted);
-  // Not again within two seconds; when it has to be, within half a second.
+  // Requests the roster, at most once in two seconds; with `mustBe` at most once in half a second.
   Task<> AskRoster(bool mustBe);
   Task<> Command(MainCommandChannelRequests::Command command);
   Task<> Invite(std::string name);
   Task<> Oust(std::string leader);
   Task<> ToggleParty(std::int32_t leaderId);
-  // What destroys takes two presses. Gives the task of the second.
+  // For destructive actions, which take two presses. Returns the task of the second press.
   Task<> Armed(std::string key, AsyncAction action);
   void Say(std::string text);
 
@@ -52,10 +52,10 @@ class CommandChannelWindow final : public GameWindow {
   MainCommandChannelState store;
   SecondPress destroying;
   std::string inviteName, notice;
-  std::int32_t expanded = 0;  // the leader of the party whose members are shown
+  std::int32_t expanded = 0;  // leader's id of the party whose members are shown
   bool inviting = false;
   std::optional<double> rosterAskedAt;
-  std::int64_t changes = 0;  // of what is shown
+  std::int64_t changes = 0;  // number of changes of the view
 };
 
 }  // namespace orvessa

@@ -25,7 +25,7 @@ std::string OpponentTitle(const MainDuelOpponent& opponent) {
                 job.empty() ? L::F("ур. {0}", opponent.level) : L::F("ур. {0} · {1}", opponent.level, job));
 }
 
-// The state of one card, which its timer owns.
+// The state of one card, owned by its timer.
 struct CardView {
   struct Row {
     LiveMeter cp, hp;
@@ -89,7 +89,7 @@ struct CardView {
                       : L::F("через {0} с", now));
   }
 
-  // Gives true for the second press.
+  // Returns true for the second press.
   bool PressSurrender() {
     const bool second = surrender.Press("surrender", clock.Now());
     ShowSurrender();

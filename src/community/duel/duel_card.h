@@ -6,12 +6,12 @@
 namespace orvessa {
 
 struct DuelCard {
-  const MainDuelState& store;  // outlives the card
+  const MainDuelState& store;  // must outlive the card
   std::function<std::optional<double>()> secondsLeft;
   AsyncAction surrender;
 };
 
-// The opponents and the clock, on the HUD under the target. It shows itself while there is a duel.
+// Adds the card with the opponents and the clock to the HUD, under the target. It is visible during a duel.
 void BuildDuelCard(WindowSlot& slot, ToolkitUI::Parent hud, DuelCard card);
 
 }  // namespace orvessa

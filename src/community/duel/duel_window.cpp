@@ -62,7 +62,7 @@ void DuelWindow::Observe() {
   } else if (asked) {
     Answer(store.RequestGeneration(), false).Detach();
   } else {
-    // Nobody has refused what the player never saw.
+    // Drop the challenge without a refusal: the player has never seen it.
     store.DismissRequest(store.RequestGeneration());
   }
 }

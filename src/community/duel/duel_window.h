@@ -7,15 +7,15 @@ namespace orvessa {
 
 class FriendsWindow;
 
-// The challenge to a duel, which waits behind the windows that it may not replace; and the card of a running one.
+// The challenge to a duel, which waits until it may replace the open window; and the card of a running duel.
 class DuelWindow final : public GameWindow {
  public:
-  // The neighbour takes the packets of the other relations.
+  // `friends` receives the relation packets that are not about duels.
   DuelWindow(WindowSlot& slot, FriendsWindow& friends) : GameWindow(slot), friends(friends) {}
 
-  // InvalidOperationError, fit for the player, when it is not possible now.
+  // Throws InvalidOperationError, with a message for the player, when it is not possible now.
   Task<> ChallengeDuel(std::string target, bool party);
-  // Nothing without a duel.
+  // Returns nothing without a duel.
   std::optional<Task<>> SurrenderDuel();
 
  private:
@@ -32,7 +32,7 @@ class DuelWindow final : public GameWindow {
 
   void Ask();
   Task<> Answer(std::int64_t generation, bool accepted);
-  // Of the fight, or until it begins. None when nobody has said.
+  // Seconds until the fight ends or, before it, begins. Empty when the server has not told.
   std::optional<double> SecondsLeft() const;
 
   FriendsWindow& friends;

@@ -120,7 +120,7 @@ void EmblemCropView::Move(PointerEvent& event) {
   event.Stop();
 }
 
-// The point of the picture that lay between the fingers stays there.
+// Keeps the point of the picture that was between the fingers there.
 void EmblemCropView::Pinch(const Geometry& geometry, EmblemCrop crop) {
   const Vec2 oldMiddle = pinchMiddle;
   const float oldDistance = pinchDistance;

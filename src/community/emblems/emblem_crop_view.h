@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// The chosen picture behind the frame. One finger moves it, two fingers or the wheel change its size. The crop itself
-// is kept by the owner.
+// The chosen picture behind the frame. One finger moves it; two fingers or the wheel change its size. The owner keeps
+// the crop itself.
 class EmblemCropView final : public Element {
  public:
   static constexpr float FrameMargin = 10, WheelStep = 1.12f;
@@ -24,10 +24,10 @@ class EmblemCropView final : public Element {
 
   EmblemCropView(Owner owner, const Ref<Texture>& picture, const EmblemFrame& shape);
 
-  // After the crop was changed from outside.
+  // To be called after the crop was changed from outside.
   void Arrange();
 
-  // After a change by the player's hand, and when he has let go.
+  // Called after a change by the player, and when he has released the picture.
   std::function<void()> changed, settled;
 
  private:

@@ -16,7 +16,7 @@ namespace {
 
 constexpr float SmallestZoomRange = 1e-4f;
 
-// As everybody will see it: through the encoding and back.
+// Returns the picture as everybody will see it: encoded and decoded again.
 PledgeEmblemDecoder::Picture Preview(const EmblemSource& source, const EmblemCrop& crop, EmblemBackground background,
                                      std::optional<PledgeCrestKind> kind, const EmblemFrame& frame) {
   const Bytes rendered = source.Render(crop, background, frame);
@@ -56,7 +56,7 @@ void EmblemEditor::Go(EmblemStep next, std::string text, double seconds) {
   ++revision;
 }
 
-// ---- Coming and going
+// ---- Opening and closing
 
 void EmblemEditor::OpenPledgeCrest(PledgeCrestKind kind) {
   if (!EmblemBusy()) SetEmblemTarget(kind);
@@ -87,7 +87,7 @@ void EmblemEditor::Dismiss() {
 void EmblemEditor::Reset() {
   picker.Forget();
   ReleaseEmblemPicture();
-  previewBusy = false;  // its coroutine has ended with the others
+  previewBusy = false;  // its coroutine was stopped with the others
   Go(EmblemStep::Editing, "");
   ++run;
   dds.clear();
@@ -174,7 +174,7 @@ void EmblemEditor::ChangeEmblemCrop(const EmblemCrop& next) {
   RequestEmblemPreview();
 }
 
-// From 0, the whole picture and more, to 1. In equal steps of its logarithm.
+// Returns the zoom from 0, the whole picture and more, to 1, on a logarithmic scale.
 float EmblemEditor::EmblemZoomPosition() const {
   const float whole = std::log(source->MaximumScale()), closest = std::log(source->MinimumScale());
   return Clamp((whole - std::log(crop.scale)) / std::max(SmallestZoomRange, whole - closest), 0.0f, 1.0f);

@@ -12,8 +12,7 @@ namespace orvessa {
 class MainClanManagementState;
 class NpcDialogueWindow;
 
-// Makes a clan's or an alliance's crest, or the logo of its residence, from a picture that the player has chosen, and
-// brings it to the server.
+// Makes a crest of a clan or an alliance, or the logo of a residence, from a chosen picture, and uploads it.
 class EmblemEditor final : public GameWindow {
  public:
   static constexpr double OpenSeconds = 10, PartSeconds = 15, PageSeconds = 90, CrestReplySeconds = 10;
@@ -22,7 +21,7 @@ class EmblemEditor final : public GameWindow {
                std::shared_ptr<engine::ImagePicker> pictures);
 
   void OpenPledgeCrest(PledgeCrestKind kind);
-  // 0: the steward is not known.
+  // `npcObjectId` 0: the steward is not known.
   void OpenResidenceEmblem(std::int32_t npcObjectId);
 
  private:
@@ -40,7 +39,7 @@ class EmblemEditor final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // ---- What is being made
+  // ---- The emblem being made
   EmblemFrame EmblemShape() const { return target ? EmblemFrame::Crest(*target) : EmblemFrame::Residence(); }
   std::string EmblemTitle() const;
   std::int32_t CurrentCrestId() const;
@@ -61,8 +60,8 @@ class EmblemEditor final : public GameWindow {
   Task<> RenderEmblemPreview();
   void ShowEmblemPreview();
 
-  // ---- The way to the server
-  // Why the player may not; nothing when he may.
+  // ---- The upload
+  // Returns the reason why the player may not change the crest, or nothing when he may.
   std::optional<std::string> PledgeCrestRefusal(PledgeCrestKind kind, bool deleting) const;
   Task<> UploadResidenceEmblem();
   Task<> RunPledgeCrestUpload(PledgeCrestKind kind);
@@ -96,13 +95,13 @@ class EmblemEditor final : public GameWindow {
   EmblemStep step = EmblemStep::Editing;
   std::string notice;
   double deadline = INFINITY, pageSeenAt = -INFINITY;
-  int run = 0;  // of the upload; what belongs to an earlier one is dropped
+  int run = 0;  // number of the upload; answers to earlier ones are dropped
   Bytes dds;
   std::int32_t steward = 0;
   int part = 0;
   std::int64_t revision = 0;
 
-  // Of the last build, changed in place.
+  // Elements of the last build, which are updated in place.
   Ref<Element> previewElement, previewActual;
   Ref<Slider> zoomSlider;
   Ref<EmblemCropView> cropView;

@@ -26,7 +26,7 @@ void EmblemEditor::Key(ViewKey& key) const {
   const MainSocialState& social = Stores().social;
   const std::optional<MainClanOverview>& clan = social.ClanOverview();
   key.Add(revision, picker.CurrentPhase(), CurrentCrestId(), Online());
-  // These decide whether the player may change a crest.
+  // These values decide whether the player may change a crest.
   key.Add(social.ClanMembershipKnown(), social.ClanId(), clan ? clan->level : -1, clan ? clan->allyId : -1,
           management.Ready(), management.Allows(MainClanPrivilege::Crest), management.Leads());
 }

@@ -10,13 +10,13 @@
 
 namespace orvessa {
 
-// Lets the player choose a picture, and reads what the device made of it.
+// Lets the player choose a picture, and reads the file that the device has made of it.
 class EmblemImagePicker final : public MainTasks {
  public:
   static constexpr int LongestSide = 1024, LargestSide = 4096;
   enum class Phase { Idle, Picking, Decoding, Ready, Cancelled, Failed };
 
-  // Null where the device has no pictures to choose from.
+  // `device` is null when the device has no pictures to choose from.
   explicit EmblemImagePicker(std::shared_ptr<engine::ImagePicker> device) : device(std::move(device)) {}
   ~EmblemImagePicker() { StopTasks(); }
 
@@ -25,14 +25,14 @@ class EmblemImagePicker final : public MainTasks {
   bool Busy() const { return phase == Phase::Picking || phase == Phase::Decoding; }
   const std::string& Error() const { return error; }
 
-  // False when it cannot start.
+  // Returns false when the choice cannot start.
   bool Start();
-  // Once a frame: the picture, when it is there.
+  // To be called once a frame. Returns the picture as soon as it has been read.
   std::shared_ptr<const EmblemSource> Poll();
-  // Of an end that was heard.
+  // Called when a failure or cancellation has been handled.
   void Forget();
 
-  // A file of RGBA rows, bottom row first. Any thread.
+  // Reads a file of RGBA rows, bottom row first. Any thread.
   static std::shared_ptr<const EmblemSource> Read(const FilePath& path, int width, int height);
 
  private:

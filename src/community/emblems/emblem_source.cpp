@@ -15,7 +15,7 @@ Byte ToByte(float value) {
   return value >= 255 ? 255 : Byte(value + 0.5f);
 }
 
-// Colour and opacity.
+// Returns the colour and opacity of the background.
 Vec4 ColorOf(EmblemBackground background, const std::array<Byte, 3>& edge) {
   switch (background) {
     case EmblemBackground::Edge: return {edge[0], edge[1], edge[2], 1};
@@ -80,7 +80,7 @@ Vec4 EmblemSource::Sample(Vec2 at) const {
   at -= 0.5f;
   const Vec2 corner = glm::floor(at), part = at - corner;
   Vec4 sum(0);
-  // The outermost half pixel is the border's own; beyond it there is nothing.
+  // The outermost half pixel belongs to the border; beyond it there is nothing.
   if (corner.x < -2 || corner.y < -2 || corner.x > float(width) || corner.y > float(height)) return sum;
   for (int tap = 0; tap < 4; ++tap) {
     const bool right = tap & 1, below = tap & 2;

@@ -21,19 +21,19 @@ struct EmblemFrame {
   int width, height;
 };
 
-// Where the frame lies on the picture.
+// The position of the frame on the picture.
 struct EmblemCrop {
   Vec2 center{0, 0};  // in picture pixels from the upper left corner, under the middle of the frame
   float scale = 1;    // picture pixels for each unit of the frame
   int turns = 0;      // quarters, clockwise
 
-  // From the picture to the screen, and back.
+  // Convert from the picture to the screen, and back.
   static Vec2 Rotate(int turns, Vec2 vector);
   static Vec2 Unrotate(int turns, Vec2 vector) { return Rotate(4 - turns, vector); }
   bool operator==(const EmblemCrop&) const = default;
 };
 
-// What shows through a picture that is transparent or too small.
+// The background of a picture that is transparent or too small.
 enum class EmblemBackground { Transparent, Edge, Dark, Light };
 
 // A picture that the player has chosen.
@@ -45,11 +45,11 @@ class EmblemSource {
   float FitScale() const { return float(std::max(width, height)) / 256; }
   float MinimumScale() const { return std::max(0.05f, FillScale() * 0.125f); }
   float MaximumScale() const { return FitScale() * 1.5f; }
-  // The picture covers the whole frame, or lies wholly inside.
+  // Fill: the picture covers the whole frame. Fit: it lies completely inside.
   EmblemCrop Fill(int turns, const EmblemFrame& frame) const;
   EmblemCrop Fit(int turns, const EmblemFrame& frame) const;
   EmblemCrop Clamp(const EmblemCrop& crop) const;
-  // RGBA, top row first. Any thread.
+  // Returns RGBA pixels, top row first. Any thread.
   Bytes Render(const EmblemCrop& crop, EmblemBackground background, const EmblemFrame& frame) const;
 
   const Bytes pixels;
@@ -63,7 +63,7 @@ class EmblemSource {
     return &pixels[(std::size_t(height - 1 - y) * std::size_t(width) + std::size_t(x)) * 4];
   }
   void FindEdge();
-  // Colour times alpha, and alpha from 0 to 1.
+  // Returns the colour multiplied by alpha, and alpha from 0 to 1.
   Vec4 Sample(Vec2 at) const;
 };
 

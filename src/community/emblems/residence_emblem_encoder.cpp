@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-// caps, height, width, pixel format; a texture
+// Valid fields: caps, height, width, pixel format. Kind: a texture.
 constexpr std::uint32_t EmblemFlags = 0x1007, EmblemCaps = 0x1000;
 
 }  // namespace

@@ -8,7 +8,7 @@ namespace orvessa {
 struct ResidenceEmblemEncoder {
   static constexpr int Side = 256;
 
-  // A DXT3 file of 256 x 256 pixels: RGBA, top row first. Any thread.
+  // Encodes 256 x 256 RGBA pixels, top row first, as a DXT3 file. Any thread.
   static Bytes Encode(ByteSpan rgbaTopFirst);
 };
 

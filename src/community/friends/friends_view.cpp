@@ -181,7 +181,7 @@ Ref<Element> FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
   const auto named = [id = entry.id](std::string_view action) { return Concat("friends-", action, '-', id); };
   if (removing == name) {
-    // Not at the right end, where it was asked.
+    // Away from the right end, where the question was opened.
     slot.toolkit.Request(actions, L::T("Удалить"), [this, name] { return RemoveFriend(name); },
                          {.name = named("confirm"), .classes = "friends-text-action danger", .enabled = idle});
     PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
@@ -206,7 +206,7 @@ Ref<Element> FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
 // ---- The block list and the contacts
 
 void FriendsWindow::BuildBlocked(Parent list) {
-  // First, as on the other tabs.
+  // The row comes first, as on the other tabs.
   BuildAddRow(list, {.name = "friends-block",
                      .placeholder = L::T("Имя персонажа"),
                      .button = L::T("Заблокировать"),

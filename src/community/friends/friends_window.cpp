@@ -44,7 +44,7 @@ void FriendsWindow::Say(std::string text) {
   ++changes;
 }
 
-// What an operation waits for stays until it has ended.
+// The notice of a pending operation stays until it has ended.
 void FriendsWindow::ForgetNotice() {
   slot.notice.clear();
   if (!operation.Pending() && (serverMessage || !notice.empty())) Say("");
@@ -113,7 +113,7 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
   }
 }
 
-// Only who was on the screen when the player answered.
+// Answers only the inviter who was on the screen when the player pressed the button.
 Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
   if (Social().FriendInviter() != inviter) co_return;
   if (!Start(accepted ? FriendOperation::Accept : FriendOperation::Decline, inviter)) co_return;
@@ -199,7 +199,7 @@ void FriendsWindow::ObserveAnswer(const MainSystemMessage& message) {
   const bool counts = operation.current == FriendOperation::Remove ? message.id == RemovalAnswer
                                                                    : std::ranges::count(InvitationAnswers, message.id);
   if (!counts) return;
-  // An acceptance is answered at once, an invitation when the other has made up his mind.
+  // An acceptance is answered at once, an invitation only when the other player has decided.
   operation.Pending() ? Finish("") : EndInvitation("");
   serverMessage = message;
 }
@@ -323,7 +323,7 @@ void FriendsWindow::OpenTalk(std::string name) {
 
 Task<> FriendsWindow::SendTalk() {
   if (!Online() || IsBlank(talkText)) co_return;
-  // Taken at once: a second press would send it again.
+  // Clear the text at once: a second press would send it again.
   const std::string recipient = partner, text = std::exchange(talkText, "");
   ++changes;
   try {

@@ -14,18 +14,19 @@ class SocialRecords;
 enum class FriendOperation { None, Accept, Decline, Remove };
 
 // Friends, the block list and the contacts; and a talk with one friend. An operation about friendship is sent once, and
-// ends with a packet, a message of the server or its time. The player's own invitation waits beside it, for he may be
-// invited meanwhile. The others only ask the server for its list again.
+// ends with a packet, a message of the server or a time-out. The player's own invitation is tracked separately, because
+// he may be invited meanwhile. All other operations just request the list again.
 class FriendsWindow final : public GameWindow {
  public:
   FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat);
 
-  // Says in the window, or else in the chat, what comes of it.
+  // Invites a player. Reports the outcome in the window or, if it is closed, in the chat.
   Task<> InviteFriend(std::string name);
-  // Its errors are fit for the player.
+  // Errors carry a message for the player.
   Task<> SetBlocked(std::string name, bool blocked);
 
-  // The lists, and what friends write. It stands in no place of its own: the duel's gives it what is not about duels.
+  // Handles the packets about the lists and messages from friends. It has no place in the packet chain: the duel window
+  // passes on the packets that are not about duels.
   bool TakePacket(const WorldPacket& packet);
 
   const MainBlockListState& BlockList() const { return blockList; }
@@ -80,7 +81,7 @@ class FriendsWindow final : public GameWindow {
   Task<> AddContact(std::string name);
   Task<> DeleteContact(std::string name);
   bool ContactsUnanswered() const;
-  // Until then a message of the server may be the answer to it.
+  // Starts the time during which a message of the server may be the answer to a request.
   void ExpectReply();
 
   // ---- The talk
@@ -90,11 +91,11 @@ class FriendsWindow final : public GameWindow {
   void MessageReceived(const MainFriendMessage& message);
 
   void Say(std::string text);
-  // Also to a player who has another window before him, or none.
+  // Shows a text in the window or, when another window or none is open, also in the chat.
   void Tell(std::string text);
   void ForgetRows();
   void ResetView();
-  // A failure becomes the notice.
+  // Runs the action. A failure becomes the notice.
   Task<> Run(AsyncAction action);
 
   void BuildFriends(ToolkitUI::Parent list);
@@ -103,7 +104,7 @@ class FriendsWindow final : public GameWindow {
   void BuildContacts(ToolkitUI::Parent list);
   void BuildTalk(ToolkitUI::Parent body);
   void BuildAddRow(ToolkitUI::Parent list, AddRow row);
-  Ref<Element> BuildRow(ToolkitUI::Parent list, const NameRow& row);  // gives the box for its buttons
+  Ref<Element> BuildRow(ToolkitUI::Parent list, const NameRow& row);  // returns the box for its buttons
   static std::string FriendDetail(const MainFriend& entry);
 
   SocialRecords& records;
@@ -116,11 +117,11 @@ class FriendsWindow final : public GameWindow {
   bool sending = false;
   Outstanding<bool> invitation;
   std::string invited;
-  std::optional<double> inviterWaitsUntil;  // behind a window that he may not replace
-  double explainedUntil = 0;                // a message of the server may still say why an invitation was refused
+  std::optional<double> inviterWaitsUntil;  // end of an invitation that waits behind another window
+  double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;
-  std::string partner, talkText;  // with a partner the talk stands in the place of the tabs
+  std::string partner, talkText;  // with a partner, the conversation replaces the tabs
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
   SteadyRows<MainFriend, &MainFriend::id> friendRows;
@@ -130,8 +131,8 @@ class FriendsWindow final : public GameWindow {
   double replyUntil = 0;
 
   std::string notice;
-  std::optional<MainSystemMessage> serverMessage;  // shown in the place of the notice
-  std::int64_t changes = 0;                        // of what is shown
+  std::optional<MainSystemMessage> serverMessage;  // shown instead of the notice
+  std::int64_t changes = 0;                        // number of changes of the view
   Subscription received;
 };
 

@@ -101,7 +101,7 @@ void MailWindow::BuildAmount(Parent footer, const InventoryItem& item) {
 
 // ---- The form
 
-// After each edit, in place: a rebuild would come under the player's hands.
+// Updates the hint after each edit, in place: a rebuild would disturb the player's typing.
 void MailWindow::ShowObstacle(const Ref<Element>& form) const {
   const std::string obstacle = store.ObstacleToSend(Bag().Ostra());
   form->Find("#mail-review-send")->SetEnabled(obstacle.empty());
@@ -189,8 +189,8 @@ void MailWindow::BuildDraft(Parent pane) {
                       .maxLength = MainMailCodec::MaximumBodyLength});
     if (std::exchange(revealsTexts, false)) view->Closest<ScrollView>()->Reveal(texts);
   }
-  // Above the keyboard of a phone there is room for the letter or for its price. The press that puts the keyboard away
-  // changes nothing here: what it is on would move from under the finger.
+  // Above a phone's keyboard there is only room for the letter or for its price. The press that closes the keyboard
+  // must not change the layout, or its target would move away from under the finger.
   for (const Ref<TextField>& field : view->FindAll<TextField>())
     field->On<FocusIn>([pane = pane] { pane->AddClass("writing"); });
   ToolkitUI::Text(pane, "", "mail-error")->SetName("mail-validation");
@@ -221,7 +221,7 @@ void MailWindow::BuildSendReview(Parent body) {
   if (!draft.subject.empty()) ToolkitUI::Text(view, draft.subject, "mail-heading");
   if (!draft.body.empty()) ToolkitUI::Text(view, draft.body, "mail-message");
 
-  // Not where it was asked: whoever presses that again takes the question back.
+  // Away from the button that opened the question: a repeated press there takes it back.
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
   slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
                        {.name = "mail-confirm-send",

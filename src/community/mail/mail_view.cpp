@@ -196,7 +196,7 @@ void MailWindow::BuildActionReview(Parent body) {
       ToolkitUI::Text(view, L::F("К оплате: {0} остр", ServiceAmount(letter->requiredOstra)), "mail-price");
   }
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
-  ToolkitUI::Box(actions, "grow");  // it was asked at the left end
+  ToolkitUI::Box(actions, "grow");  // the question was opened at the left end
   PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
                                   {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return ConfirmAction(); },

@@ -31,7 +31,7 @@ bool MailWindow::Apply(const WorldPacket& packet) {
 }
 
 void MailWindow::Observe() {
-  // Half a list is no reason to take anything for gone.
+  // While the item list is incomplete, a missing item is not necessarily gone.
   if (!Bag().SnapshotPending()) store.ObserveInventory(Bag().Items());
   store.Observe(Now());
   if (review && !ReviewIsCurrent()) DropReview();
@@ -55,7 +55,7 @@ void MailWindow::Close() {
 
 void MailWindow::Reset() {
   Close();
-  // A lost connection takes nobody's words. A letter that was on its way may have arrived.
+  // Keep the letters: a lost connection must not delete any text. A letter that was being sent may have arrived.
   if (std::vector<MailDraft> letters = store.Unsent(); !letters.empty()) unsent = {writer, std::move(letters)};
   store.Reset();
   paging.page = 0;
@@ -78,7 +78,7 @@ void MailWindow::Ask(MailOperation action, MailBoard board, std::vector<std::int
   ++changes;
 }
 
-// Other letters may come meanwhile.
+// A question about one letter stays valid when other letters arrive.
 bool MailWindow::ReviewIsCurrent() const {
   if (!review) return false;
   if (review->action == MailOperation::Send) return review->draftRevision == store.DraftRevision();

@@ -7,14 +7,14 @@
 
 namespace orvessa {
 
-// The boards, a letter, and the one that is being written. The store decides and keeps the draft; here stand the
-// requests, the question before what cannot be taken back, and the marks of the list.
+// The mail window: the boards, an opened letter, and the letter that is being written. The store contains the logic and
+// the draft; this class contains the requests, the questions before irreversible actions, and the marks in the list.
 class MailWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
  private:
-  // What the player is asked to confirm, and from what state it was asked.
+  // The action that the player is asked to confirm, and the state in which it was asked.
   struct Review {
     MailOperation action = MailOperation::None;
     MailBoard board = MailBoard::Inbox;
@@ -40,13 +40,13 @@ class MailWindow final : public GameWindow {
   // ---- Requests
   Task<> RequestBoard(MailBoard board);
   Task<> RequestDetails(std::int32_t id);
-  // Without `anew` a list that is there is good enough.
+  // Without `anew`, a list that has already been loaded is used.
   Task<> RequestItems(bool anew);
   Task<> OpenComposer();
   Task<> RefreshIndicator();
   Task<> ConfirmSend();
   Task<> ConfirmAction();
-  // Tells the store when the request of its present generation has not left.
+  // Sends a request, and reports to the store when the request of the current generation could not be sent.
   template <class Sender, class... A>
   Task<> Deliver(std::string failure, Sender sender, A... arguments);
 
@@ -80,15 +80,15 @@ class MailWindow final : public GameWindow {
   };
 
   MainMailState store;
-  std::string writer;    // who has opened the window
-  UnsentLetters unsent;  // of him who was in the world before
+  std::string writer;    // name of the character that has opened the window
+  UnsentLetters unsent;  // letters of the character that was in the world before
   std::optional<Review> review;
-  std::set<std::int32_t> marked;  // to be deleted
+  std::set<std::int32_t> marked;  // ids of the letters marked for deletion
   Paging paging;
   CellGrid inventory;
-  std::optional<bool> textsOpen;  // of the letter, once the player has said so
-  bool revealsTexts = false;      // which he has just opened
-  std::int64_t changes = 0;       // of what is shown
+  std::optional<bool> textsOpen;  // whether the letter's texts are shown, once the player has decided it
+  bool revealsTexts = false;      // the player has just opened the texts
+  std::int64_t changes = 0;       // number of changes of the view
 };
 
 }  // namespace orvessa

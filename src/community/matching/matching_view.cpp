@@ -45,7 +45,7 @@ std::string LevelAndClass(const auto& player) {
   return L::F("Уровень {0} · {1}", player.level, CharacterLobby::ClassName(player.classId));
 }
 
-// Name and second line; the buttons go to its right.
+// Adds a card with a name and a second line; buttons can be added to its right.
 Ref<Element> Card(Parent list, std::string name, std::string_view title, std::string_view detail) {
   const Ref<Element> card = ToolkitUI::Box(list, "row matching-card");
   card->SetName(name);
@@ -132,7 +132,7 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
                        {.name = "matching-invitation-accept", .classes = "primary", .enabled = enabled});
 }
 
-// The answers stand in the footer: what was pressed above may lie anywhere.
+// The answers are in the footer: the pressed button above could be anywhere.
 void PartyMatchingWindow::BuildQuestion(Parent list, Parent footer) {
   slot.toolkit
       .Notice(list, QuestionTitle(question->kind), QuestionText(question->kind, question->targetName),
@@ -266,7 +266,7 @@ void PartyMatchingWindow::BuildMember(Parent list, const MatchingRoomMember& mem
                       {.name = Concat("matching-kick-", member.id), .enabled = CanKick(member.id)});
 }
 
-// ---- Those who wait
+// ---- The waiting list
 
 void PartyMatchingWindow::BuildWaiting(Parent list) {
   const bool ready = Ready();

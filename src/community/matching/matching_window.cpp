@@ -52,13 +52,13 @@ void PartyMatchingWindow::Complete(std::string text) {
   Say(std::move(text));
 }
 
-// ---- What is possible
+// ---- Permissions
 
 bool PartyMatchingWindow::MayBrowse() const {
   return !Stores().party.InParty() || Stores().party.LeaderId() == OwnId();
 }
 
-// Whoever is in the owner's party stays as long as that lasts, and an owner with a party can only close the room.
+// A member of the owner's party has to stay as long as he is in it, and an owner with a party can only close the room.
 bool PartyMatchingWindow::MayLeave() const {
   return !Stores().party.InParty() ||
          (store.OwnerId() != OwnId() && !Stores().party.Members()->Contains(store.OwnerId()));
@@ -166,7 +166,7 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
     Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
 }
 
-// Beside the operation that is out.
+// Independent of the outstanding operation.
 Task<> PartyMatchingWindow::ExitWaiting() {
   if (!Owns() || store.Room()) co_return;
   const std::int64_t epoch = store.OwnerEpoch();
@@ -219,7 +219,7 @@ bool PartyMatchingWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes, std::max(0.0, packet.age))) return false;
   Observe();
   if (!visible && store.LastPacket() == MatchingOpcode::Rooms && store.WaitingEnrollmentKnown()) ExitWaiting().Detach();
-  // What waited longer than the request is out was said before it.
+  // A packet that was waiting before the request was sent cannot be its answer.
   if (operation.Pending() && store.LastPacketAgeSeconds() <= std::max(0.0, Now() - operation.sentAt)) Settle();
   if (store.Invitation() && store.Invitation()->generation != before) {
     question.reset();
@@ -284,7 +284,7 @@ void PartyMatchingWindow::SettleRoster() {
   if (!settings && current != Join && current != MatchingOperation::Answer) return;
   if ((current == Join || current == Edit) && store.Room()->id != requestRoom) return;
   if (!store.MembershipConfirmed()) {
-    // The first roster after joining may lack the newcomer.
+    // The first roster after joining may not contain the new member yet.
     if (store.LastMemberMode() == 0 && !std::exchange(refreshedAfterJoin, true)) ConfirmInitialJoin().Detach();
     return;
   }
@@ -389,7 +389,7 @@ void PartyMatchingWindow::BeginSettings(bool create) {
   ++changes;
 }
 
-// New details of the room make an open form stale.
+// An open form becomes outdated when the details of its room change.
 bool PartyMatchingWindow::SettingsCurrent() const {
   if (form.roomId == 0) return !store.Room();
   return store.CanOwnRoom() && store.Room()->id == form.roomId && store.RoomRevision() == form.roomRevision;
@@ -418,7 +418,7 @@ Task<> PartyMatchingWindow::SubmitSettings() {
   co_await Save(*form.reviewed);
 }
 
-// Back to the room as soon as the server has what was asked for.
+// Returns to the room as soon as the server has the requested settings.
 void PartyMatchingWindow::ShowSavedRoom() {
   if (form.submitted && !operation.Pending() && store.MembershipConfirmed() && form.reviewed &&
       store.RoomRevision() > form.roomRevision && form.reviewed->Match(*store.Room()))

@@ -26,15 +26,16 @@ enum class MatchingOperation {
 };
 enum class MatchingActionKind { Kick, Leave, Dismiss };
 
-// The rooms in which players look for a party. One operation is out at a time and is never sent again: later packets,
-// or a refusing message, settle it; after a while its outcome counts as unknown, until the player ends the wait.
+// The rooms in which players look for a party. Only one operation is outstanding at a time, and it is never sent again:
+// later packets or a refusing message settle it. After a time-out its outcome is unknown, until the player ends the
+// wait.
 class PartyMatchingWindow final : public GameWindow {
  public:
   PartyMatchingWindow(WindowSlot& slot, PartyPanel& party);
 
  private:
   enum class View { Rooms, Room, Waiting, Settings };
-  // The state of the room that something was asked about.
+  // The state of the room when a question was asked or a request was sent.
   struct Baseline {
     std::int64_t ownerEpoch = 0, roomEpoch = 0, roomRevision = 0, membersRevision = 0;
 
@@ -46,11 +47,11 @@ class PartyMatchingWindow final : public GameWindow {
     std::string targetName;
     Baseline from;
   };
-  // As typed.
+  // The settings as typed by the player.
   struct SettingsForm {
     std::string title, capacity = "9", minLevel = "1", maxLevel = "80", refusal;
     std::int32_t lootRule = 0, roomId = 0;  // 0: a new room
-    std::int64_t roomRevision = 0;          // of the details that it shows
+    std::int64_t roomRevision = 0;          // revision of the details that the form shows
     std::optional<MatchingRoomSettings> reviewed;
     bool submitted = false;
   };
@@ -81,7 +82,7 @@ class PartyMatchingWindow final : public GameWindow {
   bool CanInviteToParty(const MatchingRoomMember& member) const;
   Baseline Current() const;
 
-  // ---- Operations. What is refused gives a notice, or nothing happens.
+  // ---- Operations. One that is not allowed shows a notice or does nothing.
   Task<> Refresh(std::int32_t location, std::int32_t levelMode);
   Task<> ListWaiters(std::int32_t minLevel, std::int32_t maxLevel);
   Task<> JoinRoom(std::int32_t roomId);
@@ -93,7 +94,7 @@ class PartyMatchingWindow final : public GameWindow {
   void Ask(MatchingActionKind kind, std::int32_t targetId = 0);
   Task<> Confirm();
   void AbandonWaiting();
-  // True when the request has left and is still the one that is out.
+  // Sends a request. Returns true when it was sent and is still the outstanding one.
   template <class Sender, class... A>
   Task<bool> Perform(MatchingOperation next, Sender sender, A... arguments);
   Task<> ConfirmInitialJoin();
@@ -135,7 +136,7 @@ class PartyMatchingWindow final : public GameWindow {
   bool refreshedAfterJoin = false;
   std::optional<Intent> question;
   bool visible = false;
-  double packetAge = 0;  // of the packet that is being applied
+  double packetAge = 0;  // age of the packet that is being applied
 
   View view = View::Rooms;
   Paging roomPages, memberPages, waiterPages;
@@ -144,7 +145,7 @@ class PartyMatchingWindow final : public GameWindow {
   SettingsForm form;
 
   std::string notice;
-  std::int64_t changes = 0;  // of what is shown
+  std::int64_t changes = 0;  // number of changes of the view
 };
 
 }  // namespace orvessa

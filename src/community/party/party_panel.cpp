@@ -89,11 +89,11 @@ Task<> PartyPanel::Answer(bool accepted) {
   if (Party().DismissInvitation(generation) && !accepted) Complete(L::T("Приглашение отклонено"));
 }
 
-// The dialog has closed by now, so what it was told has to leave, whatever else is on its way.
+// The dialog has closed already, so this answer must be sent whatever else is outstanding.
 Task<bool> PartyPanel::AcceptFromDialog() {
   if (Ready()) {
     co_await Answer(true);
-    co_return true;  // a failure is this window's to show
+    co_return true;  // this window shows the failure
   }
   Party().DismissInvitation();
   co_return co_await senders::AnswerParty(Session(), true);
@@ -142,7 +142,7 @@ Task<> PartyPanel::ConfirmMemberAction() {
 
 Task<> PartyPanel::Target(std::int32_t memberId) {
   const WorldEntity* self = Stores().world.Player();
-  if (!self || !Online() || Stores().TargetId() == memberId) co_return;  // chosen again, he would be followed
+  if (!self || !Online() || Stores().TargetId() == memberId) co_return;  // selected again, he is followed
   if (const auto failure = co_await Send(senders::SelectTarget, memberId, self->position)) Say(*failure);
 }
 
@@ -181,7 +181,7 @@ Task<> PartyPanel::AnswerLootVote(std::int64_t generation, bool accepted) {
 void PartyPanel::Received() {
   if (!operation.Pending()) return;
   if (Party().OwnerEpoch() != asked.ownerEpoch) return Complete(L::T("Игрок или сессия изменились"));
-  // What waited longer than the request is out was said before it.
+  // A packet that was waiting before the request was sent cannot be its answer.
   if (Party().LastPartyPacketAgeSeconds() > std::max(0.0, Now() - operation.sentAt)) return;
   if (std::optional<std::string> outcome = Outcome()) Complete(std::move(*outcome));
 }

@@ -12,19 +12,19 @@ class PartyRecords;
 
 enum class PartyOperation { None, Invite, AcceptInvitation, Leave, Kick, Transfer, LootProposal, LootAnswer };
 
-// The party's window. One operation is out at a time and is never sent again: what the party store hears settles it,
-// and after a while its outcome counts as unknown, until an answer comes or the player ends the wait.
+// The party's window. Only one operation is outstanding at a time, and it is never sent again: the party store's
+// packets settle it. After a time-out its outcome is unknown, until an answer arrives or the player ends the wait.
 class PartyPanel final : public GameWindow {
  public:
   PartyPanel(WindowSlot& slot, PartyRecords& records, PartyInvitation& invitation);
 
-  // In a party its own loot rule holds.
+  // `lootRule` is used only without a party; a party keeps its own rule.
   Task<> Invite(std::string player, int lootRule);
-  // Opens the window and asks there before anything is sent.
+  // Opens the window, which asks for confirmation before anything is sent.
   void OpenMemberAction(PartyMemberActionKind kind, std::int32_t targetId);
 
  private:
-  // The state of the party that a request or a question was made from.
+  // The state of the party when a request was sent or a question was asked.
   struct Baseline {
     std::int64_t ownerEpoch = 0, membership = 0;
     std::int32_t leaderId = 0;
@@ -52,7 +52,7 @@ class PartyPanel final : public GameWindow {
   bool CanInvite(std::string_view player) const;
   bool HasMemberNamed(std::string_view name) const;
 
-  // True when the request has left and is still the one that is out.
+  // Sends a request. Returns true when it was sent and is still the outstanding one.
   Task<bool> Perform(PartyOperation kind, AsyncAction request, std::string name = {});
   Task<> Answer(bool accepted);
   Task<bool> AcceptFromDialog();
@@ -93,13 +93,13 @@ class PartyPanel final : public GameWindow {
   std::optional<PartyMemberAction> memberQuestion;
   std::optional<Baseline> lootQuestion;
   int proposedRule = -1;
-  bool inviting = false;  // the form stands in the place of the roster
+  bool inviting = false;  // the form is shown instead of the roster
   SteadyRows<PartyMember, &PartyMember::id> memberCards;
-  bool hadParty = false;  // when it was last built
+  bool hadParty = false;  // whether there was a party at the last build
 
   std::string name, notice;
-  int rule = PartyLootRule::Finder;  // for a new party
-  std::int64_t changes = 0;          // of what is shown
+  int rule = PartyLootRule::Finder;  // chosen rule for a new party
+  std::int64_t changes = 0;          // number of changes of the view
   Subscription received;
 };
 

@@ -19,7 +19,7 @@ using Parent = ToolkitUI::Parent;
 
 constexpr double CardSeconds = 0.25;
 
-// One of a member's three bars. A kind of points that he does not have shows none.
+// One of a member's three bars. Hidden for points that he does not have.
 struct PartyBar {
   void Show(std::int32_t value, std::int32_t maximum) {
     meter.Show(value, maximum);
@@ -68,10 +68,10 @@ void PartyPanel::Build(const ToolkitWindow& window) {
   list->SetName("party-management-scroll");
   if (operation.Pending() && uncertain) BuildUnknownOutcome(list);
   if (std::exchange(hadParty, Party().InParty()) < Party().InParty())
-    memberCards.Forget();  // they were of the last one
+    memberCards.Forget();  // the cards belong to the last party
   if (Party().Inviter()) return BuildInvitation(list);
   if (Party().InParty()) return BuildParty(list, window.footer);
-  if (!memberCards.IsEmpty()) {  // else the names below would come to lie where the last one was sent away
+  if (!memberCards.IsEmpty()) {  // otherwise the names below would move to where the last member was just excluded
     ToolkitUI::Text(list, L::T("Ты больше не в группе."), "dim");
     BuildCards(list);
   }
@@ -125,7 +125,7 @@ void PartyPanel::BuildParty(Parent list, Parent footer) {
       ->SetName("party-loot-current");
   BuildLootVote(list);
 
-  inviting &= party.LeaderId() == OwnId();  // he may have joined somebody else since
+  inviting &= party.LeaderId() == OwnId();  // the player may have joined another party since then
   if (memberQuestion || lootQuestion || inviting) memberCards.Forget();
   if (memberQuestion) return BuildMemberQuestion(list, footer);
   if (lootQuestion) return BuildLootQuestion(list, footer);
@@ -169,7 +169,7 @@ void PartyPanel::BuildLootVote(Parent list) {
                        {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
 }
 
-// The answers stand in the footer: what was pressed above may lie anywhere.
+// The answers are in the footer: the pressed button above could be anywhere.
 void PartyPanel::BuildMemberQuestion(Parent list, Parent footer) {
   const PartyMemberAction shown = *memberQuestion;
   slot.toolkit.Notice(list, MemberQuestionTitle(shown.kind), MemberQuestionDetail(shown), ToolkitNoticeKind::Info)
@@ -324,7 +324,7 @@ void PartyPanel::BuildNearby(Parent list) {
   const Ref<Element> chips = ToolkitUI::Box(nearby, "row wrap party-nearby-list");
   for (const WorldEntity* player : players) {
     const auto invite = [this, who = player->name] {
-      inviting = true;  // the form stays: whoever presses the name again would exclude him from the roster
+      inviting = true;  // keep the form open: a repeated press on the name would hit the roster, and exclude him
       return Invite(who, rule);
     };
     slot.toolkit.Request(chips, player->name, invite,

@@ -1,4 +1,4 @@
-// One castle or clan hall: its facts, the clans that have signed up, and what the player's clan can do about it.
+// One castle or clan hall: its facts, the clans that have signed up, and the actions of the player's clan.
 #include <algorithm>
 
 #include "community/residences/residence_names.h"
@@ -155,7 +155,7 @@ void ResidencesWindow::BuildClan(Parent list, std::int32_t residence, const Entr
                   {.name = Concat("res-clan-", clan.clanId),
                    .title = mine ? L::F("{0} · ваш клан", clan.name) : clan.name,
                    .detail = Join(detail, " · "),
-                   // Else his answers say it, and a phone has no room for both.
+                   // otherwise the buttons tell it, and a phone has no room for both
                    .figure = which == Side::Defence && !(manages && pending) ? KindName(clan.kind) : "",
                    .chosen = mine});
   BuildCrest(row, /*ofAlliance=*/false, clan);
@@ -167,7 +167,7 @@ void ResidencesWindow::BuildClan(Parent list, std::int32_t residence, const Entr
       return Act(residence, With(senders::ConfirmSiegeDefender, residence, id, approved));
     };
   };
-  // Before the other, which else would take its place.
+  // Placed before the other button, which would otherwise take its place.
   if (pending)
     slot.toolkit.Request(row, L::T("Одобрить"), answer(true),
                          {.name = Concat("res-approve-", clan.clanId), .classes = "res-answer", .enabled = enabled});
@@ -179,7 +179,7 @@ void ResidencesWindow::BuildClan(Parent list, std::int32_t residence, const Entr
               L::T("Точно?"));
 }
 
-// In front of the row's text, as soon as it is there.
+// Adds the crest in front of the row's text, as soon as it is available.
 void ResidencesWindow::BuildCrest(Parent row, bool ofAlliance, const Entry& clan) const {
   if (!crest || (ofAlliance ? clan.allyCrestId : clan.crestId) <= 0) return;
   const Ref<ui::Image> image = ToolkitUI::Ignored(row->Add<ui::Image>());
@@ -210,7 +210,7 @@ void ResidencesWindow::BuildTimeChoice(Parent pane, const SiegeInfoSnapshot& inf
   }
 }
 
-// Why the clan cannot sign up; empty when it can.
+// Returns the reason why the clan cannot sign up; empty when it can.
 std::string ResidencesWindow::CastleObstacle(const ResidenceCastleInfo& castle) const {
   const std::int32_t date = SiegeDateOf(castle);
   if (castle.inProgress) return L::T("Идёт осада: регистрация закрыта.");
@@ -239,7 +239,7 @@ std::string ResidencesWindow::BuildCastleActions(Parent row, const ResidenceCast
   };
   const Entry *attack = FindSiegeClan(attackers, OwnClan()), *defence = FindSiegeClan(defenders, OwnClan());
   if (attack || defence) {
-    ToolkitUI::Box(row, "grow");  // not where it signs up, perhaps for the other side
+    ToolkitUI::Box(row, "grow");  // away from the button for signing up, maybe for the other side
     slot.toolkit.Request(row, L::T("Отменить заявку"), join(attack != nullptr, false),
                          {.name = "res-cancel", .enabled = free && may && !castle.inProgress});
     if (!may) return WhoMayWithdraw();

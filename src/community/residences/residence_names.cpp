@@ -16,7 +16,7 @@ const L::Strings Towns = {L::N("Вересна"),   L::N("Каменка"),    L
                           L::N("Солевар"),   L::N("Ольхов"),     L::N("Туманный Брод"),
                           L::N("Ветроград"), L::N("Старый Мол"), L::N("Северная Коса")};
 
-// Of the halls from the first id on.
+// Names of the halls, starting with the first id.
 const L::Strings HallNames = {
     L::N("Дом Фонарей"),   L::N("Дом Вереска"),    L::N("Льняной дом"),     L::N("Дом у мельницы"),
     L::N("Дом Яблонь"),    L::N("Каменный дом"),   L::N("Дом Кузнецов"),    L::N("Дом у обрыва"),

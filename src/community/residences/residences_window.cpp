@@ -12,7 +12,7 @@
 namespace orvessa {
 namespace {
 
-// The server's word on what was asked for a siege.
+// Messages in which the server answers a request about a siege.
 constexpr std::int32_t Verdicts[] = {292, 509, 637, 638, 639, 644, 645, 648, 649, 660, 688, 689, 690, 794, 845, 1114};
 
 }  // namespace
@@ -56,7 +56,7 @@ void ResidencesWindow::Observe() {
   notice = L::T("Сервер не прислал сведения. Нажмите «Обновить».");
 }
 
-// ---- Asking
+// ---- Requests
 
 std::int32_t ResidencesWindow::HallType(std::int32_t id) const {
   const ResidenceHallInfo* hall = store.FindHall(id);
@@ -92,7 +92,7 @@ void ResidencesWindow::RequestTab(bool force) {
   }
 }
 
-// Once for each residence in an opening of the window.
+// Requests the lists, once for each residence as long as the window is open.
 void ResidencesWindow::RequestLists(std::int32_t id) {
   if (!Online() || id <= 0 || !asked.insert(id).second) return;
   waits.askedAt = Now();
@@ -160,7 +160,7 @@ bool ResidencesWindow::Apply(const WorldPacket& packet) {
   return true;
 }
 
-// It ends an action. Otherwise the server wants to show that residence.
+// The packet ends a pending action. Without one, the server wants the residence to be shown.
 void ResidencesWindow::ReceiveSiegeInfo(std::int32_t id) {
   if (ActionPending() && action->residence == id) {
     action.reset();
@@ -180,7 +180,7 @@ void ResidencesWindow::ServerMessage(const MainSystemMessage& message) {
   std::string text = slot.messages.PlainMessageText(message);
   if (IsBlank(text)) return;
   notice = std::move(text);
-  verdictUntil = 0;  // only the first word on an action counts
+  verdictUntil = 0;  // only the first answer to an action counts
 }
 
 Task<> ResidencesWindow::Act(std::int32_t residence, AsyncAction send) {
@@ -282,7 +282,7 @@ void ResidencesWindow::BuildFortresses(Parent page) {
   }
 }
 
-// Those that are won by siege in the server's order, then the others by town.
+// Returns the halls that are won by siege in the server's order, then the others by town.
 std::vector<const ResidenceHallInfo*> ResidencesWindow::OrderedHalls() const {
   std::vector<const ResidenceHallInfo*> halls;
   for (const ResidenceHallInfo& hall : *store.Halls()) {

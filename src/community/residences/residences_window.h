@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Castles, fortresses and clan halls, and the lists of those who are to fight for them.
+// Castles, fortresses and clan halls, and the lists of the clans that are to fight for them.
 class ResidencesWindow final : public ClanBoard {
  public:
   static constexpr double ReplySeconds = 8, VerdictSeconds = 5;
@@ -18,9 +18,9 @@ class ResidencesWindow final : public ClanBoard {
 
   using ClanBoard::ClanBoard;
 
-  // None while it is being fetched. Without it no crests are shown.
+  // Returns a crest, or null while it is being loaded. When empty, no crests are shown.
   std::function<Ref<Texture>(bool ofAlliance, const SiegeClanEntry& clan)> crest;
-  // By which sieges begin. The clock of a PC may be wrong.
+  // The server's clock, which decides when sieges begin. The clock of a PC may be wrong.
   std::function<UtcTicks()> serverClock = [this] { return slot.client.clock.Utc(); };
 
   MainResidenceState store;
@@ -30,7 +30,7 @@ class ResidencesWindow final : public ClanBoard {
   enum class Tab { Castles, Fortresses, Halls };
   enum class Side { Attack, Defence };
 
-  // What the server has been asked for. Ids are those of the clan lists.
+  // The outstanding requests. Ids are those of the clan lists.
   struct Waits {
     bool Any() const { return castles || halls || fortresses || attackers != 0 || defenders != 0; }
 
@@ -78,7 +78,7 @@ class ResidencesWindow final : public ClanBoard {
   void BuildFortresses(Parent page);
   void BuildHalls(Parent page);
   std::vector<const ResidenceHallInfo*> OrderedHalls() const;
-  // While nothing has come: that it is on its way, or that it may be asked for.
+  // Shows, while there are no data, that they are on their way or that they can be requested.
   void BuildMissing(Parent parent, bool awaited, std::string_view text, std::string_view glyph) const;
 
   // residence_details.cpp
@@ -94,7 +94,7 @@ class ResidencesWindow final : public ClanBoard {
   void BuildClan(Parent list, std::int32_t residence, const SiegeClanEntry& clan, Side side, bool manages);
   void BuildCrest(Parent parent, bool ofAlliance, const SiegeClanEntry& clan) const;
   void BuildTimeChoice(Parent pane, const SiegeInfoSnapshot& info);
-  // These give the hint below the buttons.
+  // Both return the hint below the buttons.
   std::string BuildCastleActions(Parent row, const ResidenceCastleInfo& castle, bool ownerLeads);
   std::string BuildHallActions(Parent row, const ResidenceHallInfo& hall);
   std::string CastleObstacle(const ResidenceCastleInfo& castle) const;
@@ -106,7 +106,7 @@ class ResidencesWindow final : public ClanBoard {
   Side side = Side::Attack;
   std::int32_t castleId = 0, hallId = 0, focusId = 0;
   Waits waits;
-  std::set<std::int32_t> asked;  // whose clan lists, since the window was opened
+  std::set<std::int32_t> asked;  // residences whose clan lists were requested since the window was opened
   std::optional<Action> action;
   double verdictUntil = 0;
   std::string notice;

@@ -11,24 +11,24 @@
 
 namespace orvessa {
 
-// Of a look-up: the shared file and one shard.
+// Progress of a look-up, which needs the shared file and one shard.
 struct CatalogLoadProgress {
   static constexpr int TotalFiles = 2;
   int readyFiles = 0;
 };
 
-// One verified release of the catalog. It assembles the databases when they are needed, and runs one operation at a
-// time, on workers. For any thread; observers are called on workers, and may be empty.
+// One verified release of the catalog. It assembles the databases on demand, and runs one operation at a time, on
+// workers. Can be used from any thread; observers are called on workers, and may be empty.
 class CatalogContentSession final : public WorkerTasks {
  public:
   using Opening = Task<std::shared_ptr<CatalogContentSession>>;
   using LocaleProgress =
       std::function<void(int readyFiles, int totalFiles, std::int64_t readyBytes, std::int64_t totalBytes)>;
 
-  // The catalog's own latest release: from the origin, or offline the one that the store accepted last.
+  // Opens the latest release of the catalog's own role: from the origin or, offline, the one accepted last.
   static Opening Open(std::shared_ptr<ReleaseFetcher> releases, std::shared_ptr<AssetReleaseStore> store,
                       bool useAcceptedOfflineRelease, CancelToken token);
-  // The role of a game release, whose scope must be its own.
+  // Opens the catalog of a game release, whose scope must be its own.
   static Opening OpenFromAccepted(std::shared_ptr<AssetBlobDownloader> downloader, AcceptedAssetRelease release,
                                   std::string scopePrefix, bool offline, CancelToken token);
   CatalogContentSession(const std::shared_ptr<AssetBlobDownloader>& downloader, const AcceptedAssetRelease& release,
@@ -41,7 +41,7 @@ class CatalogContentSession final : public WorkerTasks {
   Task<std::vector<CatalogEntity>> Lookup(CatalogQuery query, CancelToken token,
                                           std::function<void(CatalogLoadProgress)> observer = {});
   Task<std::vector<CatalogDisplayRecord>> LookupDisplay(CatalogQuery query, CancelToken token);
-  // A query that runs ends first; all others fail with DisposedError.
+  // A running query ends first; all others fail with DisposedError.
   Task<> Close();
 
   std::uint64_t Sequence() const { return sequence; }
@@ -52,7 +52,7 @@ class CatalogContentSession final : public WorkerTasks {
  private:
   static Opening OpenIndexed(std::shared_ptr<AssetBlobDownloader> downloader, AcceptedAssetRelease release,
                              CatalogDeliveryIndex index, std::string scopePrefix, bool offline, CancelToken token);
-  // The turn in which the reader may be asked.
+  // Waits until the query's files are ready. The returned permit allows the use of the reader.
   Task<Permit> Prepare(CatalogQuery query, CancelToken token, std::function<void(CatalogLoadProgress)> observer);
   Task<> Retire();
   void ThrowIfClosing() const;

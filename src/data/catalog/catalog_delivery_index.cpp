@@ -29,7 +29,7 @@ void ValidateChunks(const CatalogDeliveryFile& file, const BlobTable& blobs,
 
 }  // namespace
 
-// The limits on counts and sizes keep every sum far from overflowing.
+// The sums cannot overflow, because counts and sizes are limited.
 CatalogDeliveryIndex::CatalogDeliveryIndex(const CatalogDeliveryManifest& manifest)
     : version(manifest.version), descriptor(manifest.descriptor) {
   Demand(manifest.schemaVersion == 1 && IsHash(version) && IsHash(manifest.sourceManifestSha256) &&

@@ -29,7 +29,7 @@ void Fields(auto& json, CatalogDeliveryManifest& manifest) {
   json("chunk_bytes", manifest.chunkBytes);
 }
 
-// A manifest that has passed every rule. It never changes.
+// A validated manifest, which never changes.
 class CatalogDeliveryIndex {
  public:
   explicit CatalogDeliveryIndex(const CatalogDeliveryManifest& manifest);
@@ -37,7 +37,7 @@ class CatalogDeliveryIndex {
   const std::string& Version() const { return version; }
   const UIBlob& Descriptor() const { return descriptor; }
   std::size_t FileCount() const { return files.size(); }
-  // DataError for a path that the manifest does not list.
+  // Throws DataError for a path that the manifest does not list.
   const CatalogDeliveryFile& File(std::string_view path) const;
 
   static bool SafePath(std::string_view path);

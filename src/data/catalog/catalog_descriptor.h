@@ -21,7 +21,7 @@ void Fields(auto& json, CatalogFile& file) {
   json("bytes", file.bytes);
 }
 
-// A shard: the entities of one kind and language within two ids.
+// A shard: the entities of one kind and language within a range of ids.
 struct CatalogRange {
   std::string kind, locale;
   std::int64_t minId = 0, maxId = 0;
@@ -35,13 +35,13 @@ void Fields(auto& json, CatalogRange& range) {
   json("file", range.file);
 }
 
-// Which database holds what.
+// Tells which database contains which entities.
 struct CatalogDescriptor {
   int schemaVersion = 0;
   CatalogFile shared;
-  std::vector<CatalogRange> shards;  // by kind, locale and id
+  std::vector<CatalogRange> shards;  // sorted by kind, locale and id
 
-  // Of a valid descriptor. Null when no shard covers the id.
+  // Requires a valid descriptor. Returns null when no shard covers the id.
   const CatalogRange* Find(std::string_view kind, std::string_view locale, std::int64_t id) const;
 };
 void Fields(auto& json, CatalogDescriptor& descriptor) {

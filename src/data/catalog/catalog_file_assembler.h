@@ -8,10 +8,10 @@
 
 namespace orvessa {
 
-// Turns the files of a catalog's manifest, and no others, into verified databases in the cache. For any thread.
+// Assembles verified databases in the cache, only from the files of a catalog's manifest. Can be used from any thread.
 class CatalogFileAssembler {
  public:
-  // With a scope every signed manifest has a folder of its own.
+  // With a scope, every signed manifest has a folder of its own.
   CatalogFileAssembler(const std::shared_ptr<AssetBlobDownloader>& downloader, CatalogDeliveryIndex index,
                        const std::string& scopePrefix, const std::string& manifestHash);
 

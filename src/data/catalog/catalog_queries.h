@@ -2,10 +2,10 @@
 
 #include <string_view>
 
-// All the SQL of the catalog. "main" is the open shard, "shared" the pools of texts and names.
+// All SQL statements of the catalog. "main" is the open shard, "shared" contains the pools of texts and names.
 namespace orvessa::catalog_queries {
 
-// kind, locale, id, level, sublevel
+// Parameters: kind, locale, id, level, sublevel.
 inline constexpr std::string_view Entities =
     "SELECT d.kind,d.id,d.level,d.sublevel,d.locale,d.category,t.value,description.value,COALESCE(n.complete,0),"
     "d.table_id,d.line\n"
@@ -20,7 +20,7 @@ inline constexpr std::string_view Localization =
     "LEFT JOIN main.parameters p ON p.table_id=n.table_id AND p.line=n.line\n"
     "WHERE n.kind=? AND n.locale=? AND n.id=? AND n.level=? AND n.sublevel=? ORDER BY n.table_id,n.line";
 
-// table, line
+// Parameters: table, line.
 inline constexpr std::string_view Resources =
     "SELECT f.value,n.value,r.role FROM main.resource_links r\n"
     "JOIN shared.field_names f ON f.id=r.field_id JOIN shared.resource_names n ON n.id=r.resource_id\n"
@@ -28,7 +28,7 @@ inline constexpr std::string_view Resources =
 inline constexpr std::string_view Parameters =
     "SELECT fields_zlib,warnings_json FROM main.parameters WHERE table_id=? AND line=?";
 
-// table, locale, index
+// Parameters: table, locale, index.
 inline constexpr std::string_view Pool =
     "SELECT t.value FROM shared.string_pool p JOIN shared.texts t ON t.id=p.text_id\n"
     "WHERE p.table_id=? AND p.locale=? AND p.string_index=? AND p.complete=1 ORDER BY p.line";

@@ -69,7 +69,7 @@ class FieldReader {
     constexpr std::string_view Letters = "\"/\\bfnrt", Meanings = "\"/\\\b\f\n\r\t";
     const char letter = Next("Truncated catalog escape");
     if (letter == 'u') {
-      // The halves of a pair stand side by side, and are converted together.
+      // The halves of a surrogate pair are adjacent, and must be converted together.
       std::u16string units(1, ReadUnit());
       while (rest.starts_with("\\u")) {
         rest.remove_prefix(2);

@@ -6,11 +6,11 @@
 
 namespace orvessa {
 
-// The strict reader of the catalog's parameters: one JSON object whose members are all texts.
+// Strict reader for the catalog's parameters: one JSON object whose members are all texts.
 struct CatalogStringFields {
   using Map = std::map<std::string, std::string, std::less<>>;
 
-  // DataError for anything else.
+  // Throws DataError for anything else.
   static Map Read(std::string_view json);
 };
 

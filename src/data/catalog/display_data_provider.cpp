@@ -104,7 +104,7 @@ void MobileDisplayDataProvider::Store(const MobileDisplayKey& key, Stored outcom
   ++revision;
 }
 
-// Inside a catch.
+// Records a failure. Must be called inside a catch block.
 void MobileDisplayDataProvider::Record(const std::exception& error, RetryDelay& retry) {
   std::lock_guard lock(gate);
   if (retired) return;
@@ -130,7 +130,7 @@ Task<Snapshot<MobileIconIndex>> MobileDisplayDataProvider::LoadIconIndex() {
   if (iconIndex && !(iconIndex.Error() && iconIndexRetry.IsDue(clock.Now()))) return iconIndex;
   const TaskSource<Snapshot<MobileIconIndex>> result;
   iconIndex = result.Task();
-  iconIndex.Ignore();  // LastFailure tells
+  iconIndex.Ignore();  // LastFailure reports the error
   lock.unlock();
   BuildIconIndex(result).Detach();
   return result.Task();
@@ -170,7 +170,7 @@ Task<> MobileDisplayDataProvider::Retire() {
     build = iconIndex;
   }
   co_await WhenAll(std::move(loads));
-  if (build) co_await WhenAny(std::vector{build});  // however it ends
+  if (build) co_await WhenAny(std::vector{build});  // whether it succeeds or fails
 }
 
 std::shared_ptr<MobileDisplayDataProvider> MobileDisplayOverlay::Current() {

@@ -21,41 +21,41 @@ class UIContentSession;
 template <class Record>
 struct DisplayAnswerWith {
   MobileDisplayStatus status = MobileDisplayStatus::Missing;
-  Snapshot<Record> record{};  // with Ready alone
+  Snapshot<Record> record{};  // set only with Ready
 
-  // Asking again will not help soon.
+  // True when asking again soon will not change the answer.
   bool IsFinal() const { return status != MobileDisplayStatus::Loading && status != MobileDisplayStatus::Retired; }
 };
 using DisplayAnswer = DisplayAnswerWith<CatalogDisplayRecord>;
 using LabelAnswer = DisplayAnswerWith<CatalogLabel>;
 
-// Serves one catalog in one language to the interface, which never waits: a question is answered from the cache, or
-// with Loading while a worker finds out, and the revision tells when there is more. For any thread.
+// Serves one catalog in one language to the interface, without blocking: a query is answered from the cache, or with
+// Loading while a worker reads the data. The revision changes when there are new answers. Can be used from any thread.
 class MobileDisplayDataProvider final : public WorkerTasks {
  public:
-  // Without `icons` there are none.
+  // `icons` may be null; then there are no icons.
   MobileDisplayDataProvider(std::string snapshotId, std::string locale, std::shared_ptr<CatalogContentSession> session,
                             std::shared_ptr<UIContentSession> icons, Clock& clock = Clock::System());
 
   DisplayAnswer Get(const MobileDisplayKey& key);
-  // In its own language, for numbers from outside: what no key can name is Missing.
+  // Searches in the provider's language. Accepts numbers from outside: an invalid one is Missing.
   DisplayAnswer Find(std::string_view kind, std::int64_t id, std::int64_t level = 0, std::int64_t sublevel = 0);
-  // For lists, which may ask for any number of things: a label that was found is never forgotten.
+  // For lists, which may ask for any number of entries: a label that was found is kept permanently.
   LabelAnswer FindLabel(std::string_view kind, std::int64_t id, std::int64_t level = 0, std::int64_t sublevel = 0);
   void RetryFailures();
 
   int Revision() const { return revision; }
   void NotifyChanged() { ++revision; }
-  // How often the answer was Loading.
+  // Number of queries that were answered with Loading.
   int LoadingLookups() const { return loadingLookups; }
   std::string LastFailure() const;
 
-  // Built once; but again when it is wanted some time after a failure that may pass.
+  // Builds the index once. After a temporary failure, a later call tries again.
   Task<Snapshot<MobileIconIndex>> LoadIconIndex();
   void WarmIconIndex() { LoadIconIndex().Ignore(); }
   CancelToken IconLifetime() const { return lifetime.Token(); }
 
-  // From now on every answer is Retired. Retire also waits for the work that still runs.
+  // After either of these, every answer is Retired. Retire also waits for running work.
   void Dispose();
   Task<> Retire();
 
@@ -93,12 +93,12 @@ class MobileDisplayDataProvider final : public WorkerTasks {
   bool retired = false;
 };
 
-// Process-wide: the provider that is in use, if any. It may change between two frames. For any thread.
+// Process-wide access to the current provider, if any. It may change between two frames. Can be used from any thread.
 struct MobileDisplayOverlay {
   static std::shared_ptr<MobileDisplayDataProvider> Current();
-  // Gives the one before.
+  // Replaces the provider, and returns the previous one.
   static std::shared_ptr<MobileDisplayDataProvider> Activate(std::shared_ptr<MobileDisplayDataProvider> provider);
-  // Those of the current provider; Missing without one.
+  // Both ask the current provider. Without one, the answer is Missing.
   static DisplayAnswer Find(std::string_view kind, std::int64_t id, std::int64_t level = 0, std::int64_t sublevel = 0);
   static LabelAnswer FindLabel(std::string_view kind, std::int64_t id, std::int64_t level = 0,
                                std::int64_t sublevel = 0);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view Kinds[] = {"item", "skill", "npc", "character"}, Locales[] = {"ru", "en"};
 
-// The constant that equals the text; empty when there is none.
+// Returns the constant that equals the text, or an empty text.
 std::string_view ConstantOf(std::span<const std::string_view> constants, std::string_view text) {
   const auto found = std::ranges::find(constants, text);
   return found == constants.end() ? std::string_view() : *found;
@@ -20,7 +20,7 @@ std::string_view ConstantOf(std::span<const std::string_view> constants, std::st
 
 bool IsIcon(const CatalogReference& resource) { return resource.field == "icon" && resource.role == "icon"; }
 
-// The first of "[None][icon.sword]" that names something.
+// Returns the first icon in a list like "[None][icon.sword]".
 std::string_view FirstIconOf(std::string_view list) {
   for (std::size_t open = list.find('['); open != list.npos; open = list.find('[', open)) {
     const std::size_t close = list.find(']', ++open);
@@ -60,7 +60,7 @@ MobileDisplayKey::MobileDisplayKey(std::string_view kindName, std::string_view l
 
 std::size_t MobileDisplayKey::Hash::operator()(const MobileDisplayKey& key) const noexcept {
   constexpr std::size_t Prime = 1'000'003;
-  // Kinds differ in their first letter, and so do locales.
+  // All kinds differ in their first letter, and so do all locales.
   std::size_t hash = std::size_t(key.kind[0]) * Prime + std::size_t(key.locale[0]);
   for (const std::int64_t number : {key.sublevel, key.level, key.id}) hash = hash * Prime + std::size_t(number);
   return hash;

@@ -10,14 +10,14 @@
 
 namespace orvessa {
 
-// "item", "skill", "npc" or "character".
+// Returns whether the kind is "item", "skill", "npc" or "character".
 bool IsCatalogKind(std::string_view kind);
-// "ru" or "en".
+// Returns whether the locale is "ru" or "en".
 bool IsCatalogLocale(std::string_view locale);
 
-// Names one thing of the game in one language. It borrows nothing and allocates nothing.
+// Identifies one entity of the game in one language. It holds no references and allocates nothing.
 struct MobileDisplayKey {
-  // ArgumentError for an unknown kind or locale, RangeError for a negative number (but a character's id).
+  // Throws ArgumentError for an unknown kind or locale, and RangeError for a negative number (except a character's id).
   MobileDisplayKey(std::string_view kind, std::string_view locale, std::int64_t id, std::int64_t level = 0,
                    std::int64_t sublevel = 0);
 
@@ -37,21 +37,21 @@ struct CatalogReference {
 };
 
 struct CatalogParameters {
-  std::string fieldsUtf8;  // for CatalogStringFields
+  std::string fieldsUtf8;  // to be read with CatalogStringFields
   std::optional<std::string> warningsJson{};
 };
 
-// A row as the catalog holds it.
+// A row of the catalog.
 struct CatalogEntity {
   std::string kind, locale, category, sourceTable;
-  std::optional<std::string> name, description;  // none without a localized row
+  std::optional<std::string> name, description;  // empty without a localized row
   std::int64_t id = 0, level = 0, sublevel = 0, sourceLine = 0;
   bool localizationComplete = false;
   std::vector<CatalogReference> resources;
   std::optional<CatalogParameters> parameters;
 };
 
-// What the localized row of an entity adds to it.
+// Data from the localized row of an entity.
 struct CatalogLocalization {
   std::string table{};
   std::int64_t line = 0;
@@ -59,12 +59,12 @@ struct CatalogLocalization {
   std::string enchantName{}, enchantNameParameters{}, enchantDescription{}, enchantDescriptionParameters{};
 };
 
-// What a list shows of a thing. What the catalog lacks is empty.
+// The data of an entity that lists show. Missing data are empty.
 struct CatalogLabel {
   std::string name, additionalName, iconReference;
 };
 
-// The same, with how it is described.
+// The same data with the descriptions.
 struct CatalogDisplayRecord : CatalogLabel {
   CatalogDisplayRecord(const MobileDisplayKey& key, const CatalogEntity& entity, CatalogLocalization localized);
 
@@ -72,7 +72,7 @@ struct CatalogDisplayRecord : CatalogLabel {
   static std::string NormalizeIconReference(std::string_view reference);
 
   MobileDisplayKey key;
-  // Templates with $s1, $s2 and so on, each with its values between semicolons.
+  // Templates with $s1, $s2 and so on, each followed by its values, which are separated by semicolons.
   std::string description, descriptionParameters;
   std::string enchantName, enchantNameParameters, enchantDescription, enchantDescriptionParameters;
   bool localizationComplete;
@@ -80,7 +80,7 @@ struct CatalogDisplayRecord : CatalogLabel {
   std::int64_t definitionLine, localizedLine;
 };
 
-// Without the square brackets at its ends, in which the catalog's sources wrap their texts.
+// Returns the text without the square brackets around it, which come from the catalog's sources.
 std::string_view TrimBrackets(std::string_view text);
 
 }  // namespace orvessa

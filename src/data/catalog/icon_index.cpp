@@ -18,7 +18,7 @@ void MobileIconIndex::Add(const Snapshot<UIAtlasSelection>& atlas) {
 }
 
 const MobileIconIndex::Binding* MobileIconIndex::TryBinding(std::string_view reference) const {
-  // Some rows of the catalog spell the capital I as a small L.
+  // Some rows of the catalog contain a small L instead of the capital I.
   constexpr std::string_view Misspelt = ".lcon.", Meant = ".Icon.";
   auto found = bindings.find(reference);
   if (const std::size_t at = reference.find(Misspelt); found == bindings.end() && at != reference.npos)

@@ -14,7 +14,7 @@ namespace orvessa {
 struct UIAtlasSelection;
 struct UIAtlasSprite;
 
-// Where each icon lies in the delivered atlases. Names ignore case.
+// The place of each icon in the delivered atlases. Names ignore case.
 class MobileIconIndex {
  public:
   struct Binding {
@@ -23,14 +23,14 @@ class MobileIconIndex {
     int pageIndex;
   };
 
-  // DataError for a name that is bound already, and beyond 100,000 names.
+  // Throws DataError for a name that is already bound, and for more than 100,000 names.
   void Add(const Snapshot<UIAtlasSelection>& atlas);
   const Binding* TryBinding(std::string_view reference) const;
   const std::vector<Snapshot<UIAtlasSelection>>& Atlases() const { return atlases; }
 
  private:
   std::vector<Snapshot<UIAtlasSelection>> atlases;
-  std::unordered_map<std::string_view, Binding, HashNoCase, EqualNoCase> bindings;  // the names lie in the atlases
+  std::unordered_map<std::string_view, Binding, HashNoCase, EqualNoCase> bindings;  // keys point into the atlases
 };
 
 }  // namespace orvessa

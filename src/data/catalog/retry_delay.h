@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// When a name or an icon that could not be had may be asked for again. Trouble with the disk or the network passes, so
-// it is tried after 5 s, then after twice as long, up to a minute. Bad data stay bad.
+// Decides when a name or an icon that could not be loaded may be requested again. Failures of the disk or the network
+// are temporary: the first retry is after 5 s, and the delay doubles up to a minute. Invalid data are never retried.
 class RetryDelay {
  public:
   void Fail(const std::exception_ptr& error, double now) {
@@ -18,7 +18,7 @@ class RetryDelay {
     delay = std::clamp(delay * 2, FirstSeconds, LongestSeconds);
     due = passes ? now + delay : INFINITY;
   }
-  // Also before the first failure.
+  // True also before the first failure.
   bool IsDue(double now) const { return now >= due; }
 
  private:

@@ -97,7 +97,7 @@ class Reading {
     Demand(!rows.Next(), "Duplicate catalog parameter source");
   }
 
-  // The fields of a skill name its further texts by their numbers in a pool.
+  // Reads the further texts of a skill, which its fields refer to by their numbers in a pool.
   void ReadSkillTexts(CatalogStringFields::Map& fields, CatalogLocalization& result) {
     const auto pool = [&](std::int64_t index) {
       return database.Prepare(sql::Pool, result.table, query.locale, index);
@@ -143,7 +143,7 @@ std::string Inflate(ByteSpan stream, std::size_t limit) try {
   }
   return text;
 } catch (const EndOfStreamError& error) {
-  throw DataError(error.Message(), std::current_exception());  // the row is at fault, not the disk
+  throw DataError(error.Message(), std::current_exception());  // the row is invalid, not the disk
 }
 
 }  // namespace

@@ -12,23 +12,23 @@
 
 namespace orvessa {
 
-// What is asked of the catalog, before any rule was applied to it.
+// A query to the catalog, not validated yet.
 struct CatalogQuery {
   std::string kind, locale;
   std::int64_t id = 0, level = 0, sublevel = 0;
 };
 
-// Reads the databases of a catalog in one folder. A file is verified before it is opened, and one shard is open at a
-// time. For any thread; every look-up blocks.
+// Reads the databases of a catalog in one folder. A file is verified before it is opened, and only one shard is open at
+// a time. Can be used from any thread; every look-up blocks.
 class ShardedCatalog {
  public:
-  // Whether the file at a path is the described one.
+  // Returns whether the file at the path matches its description.
   using Verifier = std::function<bool(const FilePath&, const CatalogFile&, const CancelToken&)>;
 
-  // Without a verifier it hashes the files itself.
+  // Without a verifier, the catalog hashes the files itself.
   ShardedCatalog(FilePath root, CatalogDescriptor descriptor, Verifier verifier = {});
 
-  // Both are empty for what the catalog does not hold.
+  // Both return an empty list for an entity that the catalog does not contain.
   std::vector<CatalogEntity> Lookup(const CatalogQuery& query, const CancelToken& token = {});
   std::vector<CatalogDisplayRecord> LookupDisplay(const CatalogQuery& query, const CancelToken& token = {});
 

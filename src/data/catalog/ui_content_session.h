@@ -11,25 +11,25 @@ namespace orvessa {
 
 class UIContentSession;
 
-// An atlas that has passed every rule, with the session that it came from.
+// A validated atlas, and the session that it belongs to.
 struct UIAtlasSelection {
   std::string id;
   std::weak_ptr<const UIContentSession> owner;
   UIAtlasDescriptor descriptor;
 
   int PageCount() const { return static_cast<int>(descriptor.pages.size()); }
-  // By its place in the list, not by its number. RangeError outside.
+  // `index` is the position in the list, not the page number. Throws RangeError for an invalid one.
   const UIAtlasPage& Page(int index) const;
 };
 
-// The atlases of one verified release of the role "ui". It never changes, and serves any thread.
+// The atlases of one verified release of the role "ui". It never changes, and can be used from any thread.
 class UIContentSession final : public WorkerTasks {
  public:
-  // The role's own latest release: from the origin, or offline the one that the store accepted last.
+  // Opens the role's own latest release: from the origin or, offline, the last one that the store accepted.
   static Task<std::shared_ptr<UIContentSession>> Open(std::shared_ptr<ReleaseFetcher> releases,
                                                       std::shared_ptr<AssetReleaseStore> store,
                                                       bool useAcceptedOfflineRelease, CancelToken token);
-  // The role of a game release, whose scope must be its own. It decodes the manifest, and so blocks.
+  // Opens this role of a game release, whose scope must be its own. Blocks while it decodes the manifest.
   static std::shared_ptr<UIContentSession> OpenFromAccepted(std::shared_ptr<AssetBlobDownloader> downloader,
                                                             const AcceptedAssetRelease& release,
                                                             std::string scopePrefix, bool offline);
@@ -43,10 +43,10 @@ class UIContentSession final : public WorkerTasks {
   const std::string& AtlasID(int index) const;
 
   Task<Snapshot<UIAtlasSelection>> LoadAtlas(int index, CancelToken token);
-  // These two bring a blob into the cache. Of a page that is its largest picture alone.
+  // Both load a blob into the cache. For a page this is only its largest picture.
   Task<UIAtlasPage> EnsurePage(Snapshot<UIAtlasSelection> selection, int index, CancelToken token);
   Task<UIBlob> EnsureGlyphTable(int index, CancelToken token);
-  // The ASTC blocks of that picture, verified once more.
+  // Returns the ASTC blocks of that picture, after verifying them again.
   Task<Bytes> ReadPage(Snapshot<UIAtlasSelection> selection, int index, CancelToken token);
 
  private:

@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-// What stands between the angle brackets.
+// `tag` is the text between the angle brackets.
 bool IsLineBreak(std::string_view tag) {
   if (tag.ends_with('/')) tag.remove_suffix(1);
   return EqualsNoCase(TrimEnd(tag), "br");

@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// Turns the raw descriptions of the catalog and of the built-in tables into what is shown, in linear time.
+// Turns the raw descriptions of the catalog and of the built-in tables into the displayed texts, in linear time.
 struct DescriptionText {
-  // Fills $s1, $s2 and so on with the values that stand between semicolons.
+  // Replaces $s1, $s2 and so on by the values, which are separated by semicolons.
   static std::string Resolve(std::string_view text, std::string_view parameters);
-  // Plain text: line breaks for their tags and escapes, no other tags, no character references, no markers.
+  // Returns plain text with line breaks for their tags and escapes, and without other tags, references and markers.
   static std::string Clean(std::string_view text);
-  // Both, trimmed.
+  // Applies both, and trims the result.
   static std::string Shown(std::string_view text, std::string_view parameters);
 };
 

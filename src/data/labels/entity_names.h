@@ -9,13 +9,13 @@ namespace orvessa {
 
 struct WorldEntity;
 
-// The name that the content gives to a kind of NPC: that of the catalog, else that of its model. Empty when neither
-// has one, or not yet. Main thread.
+// Returns the content's name for a kind of NPC: from the catalog, else from its model. Empty when neither has one, or
+// has not loaded it yet. Main thread.
 std::string NpcTemplateName(int templateId);
-// The same for an NPC; empty for a player.
+// Returns the same for an NPC, and an empty text for a player.
 std::string ContentEntityName(const WorldEntity& entity);
 
-// Process-wide: where the names of models come from, for as long as the result is kept.
+// Sets the source of the models' names, process-wide, for as long as the result is kept.
 [[nodiscard]] runtime::Subscription SetNpcModelNames(std::function<std::string(int templateId)> source);
 
 }  // namespace orvessa

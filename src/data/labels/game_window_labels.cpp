@@ -46,7 +46,7 @@ void Fields(auto& json, Payload& payload) {
   json("messages", payload.messages);
 }
 
-// The length of the "$s1" or "$c12" with which a text begins; 0 when it begins with something else.
+// Returns the length of the "$s1" or "$c12" at the start of a text; 0 when there is none.
 std::size_t PlaceholderLength(std::string_view text) {
   constexpr std::size_t Head = 2, MaxDigits = 9;
   if (!text.starts_with("$s") && !text.starts_with("$c")) return 0;

@@ -16,35 +16,35 @@ class WorldState;
 // The texts of the server's system messages and the names of quests, in the language of the game data. Main thread.
 class GameWindowLabels {
  public:
-  // Around the id of an item, before its name.
+  // These enclose an item's id, which precedes its name.
   static constexpr std::string_view ItemMarkerOpen = "\uE000", ItemMarkerClose = "\uE001";
   enum class ItemMarkers { Without, With };
   struct Formatted {
     std::string text;    // plain
-    bool stable = true;  // false: a name was not there yet; format it again later
+    bool stable = true;  // false: a name was not loaded yet, so format the text again later
   };
 
-  // `world` knows the names of NPCs that were seen. It may be null.
+  // Returns the text of a message. `world` supplies the names of NPCs that were seen, and may be null.
   Formatted System(const MainSystemMessage& message, const WorldState* world,
                    ItemMarkers markers = ItemMarkers::Without);
-  // The template, with its placeholders.
+  // Returns the template with its placeholders.
   std::string SystemName(int id);
-  // Whether the game data has a text for it.
+  // Returns whether the game data have a text for this id.
   bool HasSystem(int id);
   engine::Color SystemColor(int id);
 
-  // By the id as it stands, else by the server's id for it.
+  // Searches for the id as given, then for the server's id of that quest.
   std::string QuestName(int clientId);
-  // By the server's id alone.
+  // Searches only for the server's id.
   std::string Main520QuestName(int clientQuestId);
 
   static std::string StripItemMarkers(std::string_view text);
-  // For what others wrote: it cannot pass for a marker, and so ask for an icon.
+  // For texts written by players: removes signs that could pass for a marker, and so show an icon.
   static std::string WithoutMarkerSigns(std::string_view text);
 
  private:
   void Load();
-  // False for a type that has no text.
+  // Returns false for a type without a text.
   bool AppendArgument(Formatted& result, const SystemMessageArgument& argument, const WorldState* world,
                       ItemMarkers markers);
 

@@ -11,12 +11,12 @@ namespace {
 constexpr std::string_view EnchantStatNames[] = {L::N("Физическая атака"), L::N("Магическая атака"),
                                                  L::N("Физическая защита"), L::N("Магическая защита")};
 constexpr std::string_view ArmorType = L::N("Тип брони"), Weight = L::N("Вес"), ShotUse = L::N("Расход зарядов");
-constexpr std::string_view GradeKey = "Ранг";  // untranslated
+constexpr std::string_view GradeKey = "Ранг";  // not translated
 
 struct Stat {
-  std::string_view line, key{}, value{};  // without a colon there is only the line
+  std::string_view line, key{}, value{};  // a line without a colon has neither key nor value
 
-  // Its place among the stats that enchanting raises; -1 for the others.
+  // Index among the stats that enchanting raises; -1 for others.
   int EnchantIndex() const {
     const auto found = std::ranges::find(EnchantStatNames, key);
     return found == std::end(EnchantStatNames) ? -1 : static_cast<int>(found - EnchantStatNames);

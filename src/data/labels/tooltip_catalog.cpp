@@ -74,7 +74,7 @@ std::string MobileTooltipCatalog::SkillName(int skillId, int level, int sublevel
 }
 
 std::string MobileTooltipCatalog::SkillLevelDescription(int skillId, int level) {
-  // A level comes from the server, and each one below it would be a look-up.
+  // Limits the search: the level comes from the server, and each lower one costs a look-up.
   constexpr int FarthestBack = 128;
   std::optional<std::string> parameters;
   for (int from = level; from >= 1 && level - from < FarthestBack; --from) {

@@ -13,15 +13,15 @@ namespace orvessa {
 struct InventoryItem;
 struct KnownSkill;
 
-// Composes the tooltips of items and skills from the catalog and the built-in tables. It never waits: what the catalog
-// has not answered yet comes from the tables, or is left out. Main thread.
+// Composes the tooltips of items and skills from the catalog and the built-in tables. It never blocks: data that the
+// catalog has not loaded yet come from the tables, or are left out. Main thread.
 class MobileTooltipCatalog {
  public:
-  // Which items the character wears. While it is empty, the pieces of a set are neither worn nor missing.
+  // Returns whether the character wears the item. When empty, the pieces of a set are neither worn nor missing.
   std::function<bool(int itemId)> Worn;
 
   TooltipText Item(const InventoryItem& item);
-  // Of an item that nobody owns yet.
+  // For an item that nobody owns yet.
   TooltipText CatalogItem(int itemId, std::int64_t count = 1, int enchant = 0);
   TooltipText Skill(const KnownSkill& skill);
 
@@ -31,16 +31,16 @@ class MobileTooltipCatalog {
   };
   EnchantTexts SkillEnchant(int skillId, int level, int sublevel);
   std::string WeaponAttack(int itemId);
-  // "D", "S80"; empty for an item without one.
+  // Returns the grade, such as "D" or "S80"; empty for an item without one.
   std::string Grade(int itemId);
   bool HasContents(int itemId) { return !tables.CapsuleOf(itemId).empty(); }
 
-  // Plain texts.
+  // All of these return plain texts.
   std::string SkillName(int skillId, int level, int sublevel = 0);
   std::string SkillDescription(int skillId, int level, int sublevel = 0) {
     return Read("skill", skillId, level, sublevel);
   }
-  // A level without a text of its own takes that of the nearest lower one, with its own numbers.
+  // A level without a text of its own uses that of the nearest lower level, with its own values.
   std::string SkillLevelDescription(int skillId, int level);
 
  private:

@@ -89,7 +89,7 @@ SetIndex ReadSets() {
   return index;
 }
 
-// One capsule after the other: its id, a count, and so many groups of four numbers.
+// Each capsule consists of its id, a count, and that many groups of four numbers.
 std::map<int, std::vector<CapsuleContent>> ReadCapsules(int shard) {
   constexpr std::size_t Head = 2, Group = 4;
   const auto table = ReadTableOrEmpty<Numbers>(Format(Culture::Invariant(), "Mobile/Tooltips/capsules-{0:D3}", shard));

@@ -15,13 +15,13 @@ namespace orvessa {
 // A row of a built-in tooltip shard.
 struct TooltipEntry {
   std::string text, parameters;
-  // Of the kind "extra": lists of skills, and chances in percent (below 1: not stated).
+  // Only for the kind "extra": lists of skills, and chances in percent (below 1: not stated).
   std::string skills, oncrit, oncast, enchant4;
   int oncritChance = 0, oncastChance = 0;
 };
 
 struct ArmorSet {
-  std::array<std::vector<int>, 5> pieces;  // chest, legs, head, gloves, feet; any one item of each counts
+  std::array<std::vector<int>, 5> pieces;  // chest, legs, head, gloves, feet; one item of each is enough
   std::vector<int> shield;
   int skill = 0, shieldSkill = 0, enchant6 = 0;
   int minPieces = 0, levels = 0;
@@ -32,14 +32,14 @@ struct CapsuleContent {
   int itemId, minimum, maximum, chance;
 };
 
-// The built-in tables behind tooltips, read when they are first needed. What is missing is empty. Main thread.
+// The built-in tables for tooltips, read on first use. Missing data are empty. Main thread.
 class TooltipTables {
  public:
-  // The kinds are "item", "skill", "base" and "extra". FormatError for a malformed shard.
+  // The kinds are "item", "skill", "base" and "extra". Throws FormatError for a malformed shard.
   std::optional<TooltipEntry> LocalEntry(std::string_view kind, int id, int level = 0, int sublevel = 0);
   std::span<const CapsuleContent> CapsuleOf(int itemId);
 
-  // The stats are physical and magic attack, then physical and magic defence.
+  // `stat`: 0 physical attack, 1 magic attack, 2 physical defence, 3 magic defence.
   static int EnchantStep(int itemId, int stat);
   static std::int64_t EnchantBonus(int itemId, int stat, int enchant);
   static std::vector<const ArmorSet*> SetsOf(int itemId);
@@ -48,7 +48,7 @@ class TooltipTables {
     int id, level;
     bool operator==(const SkillLevel&) const = default;
   };
-  // Of "1204-2;1059".
+  // Reads a list like "1204-2;1059".
   static std::vector<SkillLevel> SkillList(std::string_view value);
 
  private:

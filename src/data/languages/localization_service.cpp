@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::string_view ChoiceKey = "mobile.ui.language", ManifestName = "languages";
 constexpr const char *Russian = "ru", *English = "en";
-constexpr const char* RussianName = "Русский";  // untranslated
+constexpr const char* RussianName = "Русский";  // not translated
 constexpr std::size_t LargestOverride = 64 << 20;
 
 struct ManifestRecord {
@@ -74,7 +74,7 @@ Bytes ReadOverride(std::string_view name) {
   }
 }
 
-// The built-in file, then the one that overrides it, as far as they are there and sound.
+// Reads the built-in file and the one that overrides it. Missing or invalid files are skipped.
 template <class Record>
 std::vector<Record> ReadRecords(std::string_view name) {
   std::vector<Record> records;
@@ -108,7 +108,7 @@ void LoadManifest() {
   if (!Listed(Russian)) service.languages.insert(service.languages.begin(), {Russian, RussianName, {}, {}});
 }
 
-// From the deepest fallback to the language itself.
+// Returns the languages from the deepest fallback to the language itself.
 std::vector<std::string> FallbackChain(std::string_view code) {
   std::vector<std::string> chain;
   for (const InterfaceLanguage* language = Listed(code); language && !std::ranges::count(chain, language->code);
@@ -123,7 +123,7 @@ void Apply(std::string code) {
     for (PackRecord& pack : ReadRecords<PackRecord>(language))
       for (auto& [source, translation] : pack.entries)
         if (!source.empty() && !translation.empty()) (*phrases)[std::move(source)] = std::move(translation);
-  Culture::SetCurrent(code);  // numbers are written as the words around them
+  Culture::SetCurrent(code);  // numbers use the format of the same language
   L::Publish(std::move(code), std::move(phrases));
 }
 

@@ -9,7 +9,8 @@
 
 namespace orvessa {
 
-// A built-in table is written in Russian, and may have a twin for another language of the game data: "PATH-en".
+// Returns the path of a built-in table in the language of the game data. The tables are Russian, and may have a second
+// version like "PATH-en".
 inline std::string LocalizedResource(std::string_view path) {
   std::string twin = Concat(path, "-", LocalizationService::ContentLocale());
   return HasResource(twin, "json") ? twin : std::string(path);

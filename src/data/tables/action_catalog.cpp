@@ -35,7 +35,7 @@ Actions ReadActions() {
   return actions;
 }
 
-// A table for each language: entries that were handed out stay where they are when it changes.
+// There is a table for each language, so that entries stay valid when the language changes.
 using ActionsByLocale = std::map<std::string_view, LazyTable<Actions>>;
 std::unique_ptr<ActionsByLocale> NoActionsYet() { return std::make_unique<ActionsByLocale>(); }
 

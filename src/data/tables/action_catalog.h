@@ -10,7 +10,7 @@ struct ActionEntry {
   int page = 0, x = 0, y = 0, width = 0, height = 0;  // its icon, in pixels from the top left of the page
   std::string title, description;
   std::string command;
-  std::string category;  // "basic", "party", "social", "pet", or beginning with "summon"
+  std::string category;  // "basic", "party", "social", "pet", or starts with "summon"
 };
 void Fields(auto& json, ActionEntry& entry) {
   json("id", entry.id);
@@ -35,23 +35,23 @@ void Fields(auto& json, ActionPage& page) {
   json("height", page.height);
 }
 
-// The basic actions, which the server names by their numbers only. ActionIcons shows their pictures. Main thread.
+// The basic actions, which the server sends as numbers only. For their pictures see ActionIcons. Main thread.
 struct MobileActionCatalog {
-  // With its texts in the language of the game data. Null for an unknown id.
+  // Returns the action with texts in the language of the game data, or null for an unknown id.
   static const ActionEntry* Find(int id);
-  // Null when the entry names no page.
+  // Returns null when the entry names no page.
   static const ActionPage* PageOf(const ActionEntry& entry);
   static const std::vector<ActionPage>& Pages();
 };
 
-// What a pet or a summoned creature can be told to do. Main thread.
+// The commands for pets and summoned creatures. Main thread.
 struct SummonActionCatalog {
   static bool IsSkillAction(int action) { return SkillOf(action) != 0; }
-  // 0 for an action that casts nothing.
+  // Returns the skill that the action casts, or 0.
   static int SkillOf(int action);
-  // In the order in which they are shown.
+  // Returns the commands in the order of their display.
   static const std::vector<int>& For(int templateId);
-  // Without the table everything is.
+  // Without the table, every action is allowed.
   static bool Allowed(int action, int templateId);
   static bool Passive(int templateId);
 };

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Which items take a life stone, and at what price. Read at the first question. Main thread.
+// The items that can be augmented with life stones, and the prices. Read on first use. Main thread.
 struct AugmentCatalog {
   enum class Kind { Weapon, Armor, Jewel };
   struct Target {
@@ -21,12 +21,12 @@ struct AugmentCatalog {
     int grade = 0, playerLevel = 0;
   };
 
-  // Null for what is not listed.
+  // Both return null for an unknown one.
   static const Target* FindTarget(int itemId);
   static const Fee* FindFee(int grade);
   static const Fee* FindFeeFor(int itemId);
   static const Stone* FindStone(int itemId);
-  // Translated.
+  // Returns the translated name of a grade.
   static std::string StoneGrade(int grade);
 };
 

@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-// An option id counts through the blocks, their levels, and the single stats followed by all pairs of them.
+// Option ids are numbered by block, then by level, then by the single stats followed by all pairs of stats.
 constexpr int BlockCount = 4, LevelCount = 40, StatCount = 13, PairCodes = StatCount * (StatCount + 1) / 2;
 constexpr int LastStatOption = BlockCount * LevelCount * PairCodes, LastSkillOption = 16340;
 constexpr const char* Attributes[] = {"STR", "CON", "INT", "MEN"};

@@ -9,7 +9,7 @@ namespace orvessa {
 
 struct AugmentStatTable {
   std::string name;
-  std::vector<float> solo, combined;  // by the level of the option: alone, and beside another stat
+  std::vector<float> solo, combined;  // by level of the option: alone, and together with another stat
 };
 void Fields(auto& json, AugmentStatTable& table) {
   json("name", table.name);
@@ -28,7 +28,7 @@ void Fields(auto& json, AugmentStatBlock& block) {
 
 struct AugmentSkillReference {
   int id = 0, skillId = 0, skillLevel = 0;
-  int description = 0;  // an index into the texts
+  int description = 0;  // index into the texts
   std::string type;
 };
 void Fields(auto& json, AugmentSkillReference& skill) {
@@ -58,18 +58,18 @@ struct AugmentStatDescription {
   bool operator==(const AugmentStatDescription&) const = default;
 };
 
-// What the option that a life stone has rolled grants: one or two stats, or a skill.
+// Describes the effect of an option that a life stone has rolled: one or two stats, or a skill.
 class AugmentOptionDescription {
  public:
-  // DataError for a broken rule.
+  // Throws DataError when the data break a rule.
   explicit AugmentOptionDescription(AugmentDescriptionData source);
-  // The built-in one; null when it is missing, too long or broken. Main thread.
+  // Returns the built-in description, or null when it is missing, too long or invalid. Main thread.
   static const AugmentOptionDescription* BuiltIn();
 
   std::vector<AugmentStatDescription> Stats(int optionId) const;
   const AugmentSkillReference* FindSkill(int optionId) const;
   std::string_view SkillDescription(const AugmentSkillReference* reference) const;
-  // In the player's language.
+  // Returns the stat's name in the player's language.
   static std::string StatLabel(std::string_view name);
 
  private:

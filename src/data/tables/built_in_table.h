@@ -13,17 +13,17 @@
 #include "runtime/reset.h"
 #include "runtime/resources.h"
 
-// What the small tables of the game have in common, which come with the program as resources. Main thread.
+// Functions shared by the game's small tables, which are resources of the program. Main thread.
 namespace orvessa {
 
-// None when there is no such resource; FormatError when its text is no such record.
+// Returns nothing when there is no such resource. Throws FormatError when its text is not such a record.
 template <class Record>
 std::optional<Record> ReadTable(std::string_view path) {
   const std::optional<std::string> text = ReadTextResource(path);
   return text ? std::optional(FromJson<Record>(*text)) : std::nullopt;
 }
 
-// An empty record for a resource that is missing or malformed.
+// Returns an empty record for a resource that is missing or malformed.
 template <class Record>
 Record ReadTableOrEmpty(std::string_view path) {
   try {
@@ -33,19 +33,19 @@ Record ReadTableOrEmpty(std::string_view path) {
   }
 }
 
-// A long table is cut into files by its ids: "Mobile/Labels/item-0008".
+// Returns the file name of a shard, such as "Mobile/Labels/item-0008". Long tables are divided by ids.
 inline std::string ShardName(std::string_view folder, std::string_view kind, int shard) {
   return Concat(folder, kind, "-", Culture::Invariant().Number(shard, "D4"));
 }
 
-// Null when the map has no such key.
+// Returns null when the map has no such key.
 template <class Map, class Key>
 const typename Map::mapped_type* FindRow(const Map& rows, const Key& key) {
   const auto found = rows.find(key);
   return found == rows.end() ? nullptr : &found->second;
 }
 
-// The rows of a table that is stored as one flat list. A last row that is not whole is none.
+// Returns the rows of a table that is stored as one flat list. An incomplete last row is ignored.
 template <std::size_t Stride, class T>
 std::vector<std::span<const T, Stride>> RowsOf(const std::vector<T>& cells) {
   std::vector<std::span<const T, Stride>> rows;
@@ -53,7 +53,7 @@ std::vector<std::span<const T, Stride>> RowsOf(const std::vector<T>& cells) {
   return rows;
 }
 
-// Is loaded at the first look, and only then: a failure reaches that caller, and the table stays empty.
+// A table that is loaded on first use, and only then: a failure reaches that caller, and the table stays empty.
 template <class Table>
 class LazyTable {
  public:
@@ -70,7 +70,7 @@ class LazyTable {
   bool tried = false;
 };
 
-// Process-wide: what `Load` gives at the first look. Its failure reaches that caller, and the next look tries again.
+// Returns the process-wide result of `Load`, called on first use. After a failure the next call tries again.
 template <auto Load>
 const auto& SharedTable() {
   static std::optional<decltype(Load())> table;

@@ -33,7 +33,7 @@ Names ReadNames() {
     for (const Entry& entry : ReadTable<Data>("Mobile/Classes/catalog").value_or(Data{}).classes)
       if (!entry.ru.empty()) names[entry.id] = entry;
   } catch (const FormatError&) {
-    // The lobby has names of its own.
+    // No names are needed: the lobby has built-in ones.
   }
   return names;
 }
@@ -55,7 +55,7 @@ std::string ClassNameCatalog::Name(int id) {
   if (found == cached->end()) return {};
   const Entry& entry = found->second;
   if (LocalizationService::ContentLocale() == "ru") return entry.ru;
-  // A pack may speak a third language, so its word comes before the table's English one.
+  // A language pack may contain a third language, so its translation takes precedence over the table's English name.
   const std::string translated = L::T(entry.ru);
   return translated != entry.ru || entry.en.empty() ? translated : entry.en;
 }

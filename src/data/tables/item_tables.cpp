@@ -113,10 +113,10 @@ struct Supplies {
 };
 void Fields(auto& json, Supplies& supplies) { json("entries", supplies.entries); }
 
-// ---- What skills use up
+// ---- Items used up by skills
 
 struct LevelCost {
-  int level = 0, to = 0;  // level 0 is every level
+  int level = 0, to = 0;  // level 0 means every level
   int item = 0, count = 0;
 };
 struct SkillCosts {
@@ -194,7 +194,7 @@ bool EnchantTargetCatalog::Accepts(int scrollId, int itemId, int enchant) {
   const auto* scroll = FindRow(table.scrolls, scrollId);
   if (!scroll) return true;
   if (scroll->weapon != target->weapon || (scroll->max >= 1 && enchant >= scroll->max)) return false;
-  // The scrolls of S and R serve their whole families.
+  // Scrolls of the grades S and R also work for the variants of these grades.
   const int family = target->grade >= R ? R : std::min(target->grade, S);
   return scroll->universal || scroll->grade == target->grade || scroll->grade == family;
 }

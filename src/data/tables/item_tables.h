@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// What the server does not say about items. A table is read at the first question. Main thread.
+// Data about items that the server does not send. A table is read on first use. Main thread.
 namespace orvessa {
 
 struct MobileItemRules {
@@ -13,11 +13,11 @@ struct MobileItemRules {
     bool drop = true, destroy = true, use = true;
     bool operator==(const Rule&) const = default;
   };
-  // `type` is that of an InventoryItem: a quest item can at most be destroyed.
+  // `type` is InventoryItem::type: a quest item can at most be destroyed.
   static Rule For(int itemId, std::uint8_t type);
 };
 
-// The filters of the bag.
+// Categories for the filters of the bag.
 struct ItemCategoryCatalog {
   static bool IsSupply(int itemId);
   static bool IsResource(int itemId);
@@ -26,12 +26,12 @@ struct ItemCategoryCatalog {
 struct CrystallizeCatalog {
   static constexpr int SkillId = 248;
   struct Entry {
-    static constexpr int WeaponBonus = 0, NoBonus = 2;  // any other is that of armor
+    static constexpr int WeaponBonus = 0, NoBonus = 2;  // any other value is the bonus of armor
     int grade = 0, count = 0, bonus = 0;
   };
 
   static const Entry* Find(int itemId);
-  // 0, and empty, for what is no grade with crystals.
+  // Return 0 and an empty text for a grade without crystals.
   static int CrystalItem(int grade);
   static std::string_view GradeName(int grade);
   static int RequiredSkillLevel(int grade);
@@ -40,7 +40,7 @@ struct CrystallizeCatalog {
 
 struct EnchantTargetCatalog {
   static bool IsScroll(int itemId);
-  // A scroll that the table lacks is left to the server to judge.
+  // True for a scroll that the table does not contain: the server decides then.
   static bool Accepts(int scrollId, int itemId, int enchant);
 };
 
@@ -51,16 +51,16 @@ class MobileAutoSupplyCatalog {
   enum PotionMode : int { Hp, Cp, Mp };
   struct Entry {
     int id = 0, grade = 0;
-    int shot = -1;  // its group; -1: no shot
+    int shot = -1;  // group of the shot; -1: no shot
     int automatic = 0;
     bool weapon = false, potion = false, universal = false;
   };
 
-  // Reads the table. DataError when it is malformed or repeats an id.
+  // Reads the table. Throws DataError when it is malformed or repeats an id.
   MobileAutoSupplyCatalog();
 
   const Entry* Get(int id) const;
-  // By id.
+  // Sorted by id.
   const std::vector<Entry>& Entries() const { return entries; }
   bool Potion(int id, int mode) const;
   static bool Matches(const Entry* shot, const Entry* weapon, int group);
@@ -70,7 +70,7 @@ class MobileAutoSupplyCatalog {
   std::vector<Entry> entries;
 };
 
-// What a cast uses up.
+// The items that a cast uses up.
 struct SkillItemCatalog {
   struct Cost {
     int itemId = 0, count = 0;

@@ -17,7 +17,7 @@ namespace {
 struct Hold {
   std::string_view family{}, idle{};
 };
-// By the code of handedness.
+// Indexed by the table's code of handedness.
 constexpr Hold Holds[] = {{"Hand"},
                           {"1HS"},
                           {"2HS"},
@@ -78,7 +78,7 @@ bool IsOneWeaponInHand(std::string_view family) { return family == "1HS" || fami
 
 using Placements = std::map<std::string, engine::Mat4, OrderNoCase>;
 
-// Position, rotation (x, y, z, w) and scale.
+// Reads position, rotation (x, y, z, w) and scale.
 engine::Mat4 PlacementOf(std::span<const std::string_view> fields) {
   const auto number = [&](std::size_t at) {
     const std::optional<double> value = ParseDouble(fields[at]);

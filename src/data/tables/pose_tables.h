@@ -8,22 +8,22 @@
 
 namespace orvessa {
 
-// How a weapon is held. What is not known is an empty text. For any thread.
+// The way in which a weapon is held. Unknown values are empty. Can be used from any thread.
 struct WeaponPose {
-  // The code of the table; -1 for an item that it lacks.
+  // Returns the table's code, or -1 for an item that it does not contain.
   static int Handness(int item);
-  // "Hand", "1HS", "2HS", "Dual", "Pole" or "Bow", by the table alone.
+  // Returns "Hand", "1HS", "2HS", "Dual", "Pole" or "Bow", according to the table alone.
   static std::string_view ColumnFamily(int item);
-  // The table may move a weapon between "1HS", "2HS" and "Pole"; otherwise the result is the argument.
+  // Returns the family of the weapon's model. The table may change it between "1HS", "2HS" and "Pole".
   static std::string_view Family(std::string_view visualFamily, int item);
-  // The prefix of an idle clip of its own.
+  // Returns the prefix of the weapon's own idle clip.
   static std::string_view Idle(std::string_view visualFamily, int item);
   static bool Shoots(int item);
 };
 
-// Where a piece of head gear sits, seen from the head bone. Main thread.
+// The position of head gear relative to the head bone. Main thread.
 struct HeadGearPlacement {
-  // Names ignore case. FormatError when the table holds a number that is none.
+  // Names ignore case. Throws FormatError when the table contains an invalid number.
   static std::optional<engine::Mat4> Find(std::string_view mesh);
 };
 
@@ -40,7 +40,7 @@ void Fields(auto& json, WorldSeatDefinition& seat) {
   json("heading", seat.heading);
 }
 
-// The seats that the server names as static objects. Main thread.
+// The seats that the server sends as static objects. Main thread.
 struct WorldSeatCatalog {
   static const WorldSeatDefinition* Find(int id);
 };

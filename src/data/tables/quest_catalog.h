@@ -8,10 +8,10 @@
 namespace orvessa {
 
 struct QuestStageDefinition {
-  int condition = 0;  // the progress that it describes
+  int condition = 0;  // the progress for which this stage applies
   int x = 0, y = 0, z = 0;
   std::string title, description, target;
-  bool located = false, teleport = false;  // its point is known; a teleport there is offered
+  bool located = false, teleport = false;  // its place is known; a teleport there is offered
 };
 void Fields(auto& json, QuestStageDefinition& stage) {
   json("condition", stage.condition);
@@ -61,15 +61,15 @@ void Fields(auto& json, QuestCatalogData& data) {
   json("quests", data.quests);
 }
 
-// The texts and places of quests. It takes the server's ids and the client's alike.
+// The texts and places of quests. It accepts both the server's and the client's ids.
 class QuestCatalog {
  public:
-  // ArgumentError for a broken rule.
+  // Throws ArgumentError when the data break a rule.
   explicit QuestCatalog(QuestCatalogData data);
-  // The built-in one; none, with a warning, when it is broken.
+  // Returns the built-in one or, when it is invalid, logs a warning and returns nothing.
   static std::optional<QuestCatalog> Load();
 
-  // The client numbers the quests 1 to 9999 from 10001.
+  // The client adds 10000 to the server's ids 1 to 9999.
   static int ServerId(int clientId) { return clientId > 10'000 && clientId < 20'000 ? clientId - 10'000 : clientId; }
   const QuestDefinition* Find(int clientId) const;
   const QuestStageDefinition* Stage(int clientId, int condition) const;

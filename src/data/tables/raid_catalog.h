@@ -12,9 +12,9 @@ namespace orvessa {
 
 struct RaidBossEntry {
   int id = 0, level = 0;
-  int respawn = 0, random = 0;  // seconds, and by how many it may differ
+  int respawn = 0, random = 0;  // seconds, and the random part of it
   int x = 0, y = 0, z = 0;
-  int teleport = 0;  // the destination that leads there; below 1: none
+  int teleport = 0;  // id of the teleport that leads there; below 1: none
   std::string name, place;
 
   std::int64_t EarliestRespawn() const { return std::max<std::int64_t>(0, std::int64_t{respawn} - random); }
@@ -53,18 +53,18 @@ void Fields(auto& json, RaidCatalogData& data) {
   json("zones", data.zones);
 }
 
-// The raid bosses, and the places of the hunting zones that open for a time.
+// The raid bosses, and the places of the hunting zones with limited time.
 class RaidCatalog {
  public:
   static constexpr std::string_view ResourcePath = "MobileRaids/catalog";
 
-  // ArgumentError for a broken rule.
+  // Throws ArgumentError when the data break a rule.
   explicit RaidCatalog(const RaidCatalogData& data);
-  // The built-in one; none, with a warning, when it is broken.
+  // Returns the built-in one or, when it is invalid, logs a warning and returns nothing.
   static std::optional<RaidCatalog> Load();
 
   const RaidBossEntry* Find(int id) const;
-  // Empty for a zone that is not listed.
+  // Returns an empty text for an unknown zone.
   std::string_view ZonePlace(int zoneId) const;
   const std::vector<RaidBossEntry>& Bosses() const { return bosses; }
   const std::vector<int>& AllIds() const { return ids; }

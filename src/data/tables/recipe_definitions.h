@@ -35,7 +35,7 @@ void Fields(auto& json, RecipeDefinition& recipe) {
   json("materials", recipe.materials);
 }
 
-// What each recipe makes and uses up. All or nothing: one broken recipe leaves none. Main thread.
+// The products and materials of each recipe. A single invalid recipe makes the whole table unavailable. Main thread.
 class MobileRecipeDefinitions {
  public:
   // Reads the built-in catalog.
@@ -43,9 +43,9 @@ class MobileRecipeDefinitions {
   static const MobileRecipeDefinitions& Shared();
 
   const RecipeDefinition* Get(int id) const;
-  // The first recipe that is learnt from this item.
+  // Returns the first recipe that can be learnt from this item.
   const RecipeDefinition* ForRecipeItem(int itemId) const;
-  // Why there are no recipes; else empty.
+  // The reason why there are no recipes, or an empty text.
   const std::string& Error() const { return error; }
 
  private:

@@ -142,7 +142,7 @@ void Fields(auto& json, SidebarCraftDefinition& craft) {
   json("rewards", craft.rewards);
 }
 
-// Once it is available, none of its lists is missing.
+// When SidebarDefinitions is available, all lists are present.
 struct SidebarDefinitionData {
   int schema = 0, protocol = 0;
   std::optional<std::vector<SidebarMissionDefinition>> missions;
@@ -161,16 +161,16 @@ void Fields(auto& json, SidebarDefinitionData& data) {
   json("craft", data.craft);
 }
 
-// What never changes about missions, collections, subjugation, the coin shop and the random craft. Main thread.
+// The constant data about missions, collections, subjugation, the coin shop and random craft. Main thread.
 class SidebarDefinitions {
  public:
-  // In the player's language, if there is a file for it. It is read at the first call. One for another revision of the
-  // protocol, or a broken one, is not available.
+  // Returns the definitions in the player's language, if there is such a file. It is read on first use. A file that is
+  // invalid, or for another revision of the protocol, makes the definitions unavailable.
   static const SidebarDefinitions& Current();
 
   bool Available() const { return data.has_value(); }
   const SidebarDefinitionData* Data() const { return data ? &*data : nullptr; }
-  // Null for what is not listed.
+  // All of these return null for an unknown id.
   const SidebarMissionDefinition* Mission(int id) const;
   const SidebarCollectionDefinition* Collection(int id) const;
   const SidebarPurgeDefinition* Purge(int id) const;
@@ -179,7 +179,7 @@ class SidebarDefinitions {
 
  private:
   using Places = std::map<std::pair<int, int>, std::size_t>;  // by type and id
-  // A table for each language: definitions that were handed out stay where they are when it changes.
+  // There is a table for each language, so that definitions stay valid when the language changes.
   using ByLocale = std::map<std::string_view, LazyTable<SidebarDefinitions>>;
   static std::unique_ptr<ByLocale> NoneYet();
   static SidebarDefinitions Read();

@@ -1,10 +1,10 @@
 #pragma once
 
-// What the server does not say about skills. A table is read once, at the first question; one that is missing or
-// malformed is empty. Main thread.
+// Data about skills that the server does not send. A table is read once, on first use; one that is missing or malformed
+// is empty. Main thread.
 namespace orvessa {
 
-// What may be set to automatic use. While it is not loaded, callers restrict nothing.
+// Skills and actions that may be used automatically. While the table is not loaded, callers allow everything.
 struct AutoUseCatalog {
   static bool Loaded();
   static int SkillCount();
@@ -13,7 +13,7 @@ struct AutoUseCatalog {
   static bool ActionAllowed(int actionId);
 };
 
-// The skills that the client repeats by itself while the server's auto-hunt is off, and how.
+// The skills that the client repeats automatically while the server's auto-hunt is off, and how.
 struct AutoUseOutsideFarmCatalog {
   enum Use : int { None, Buff, BuffOnPlayer, Toggle, Sweep };
   static int Kind(int skillId);
@@ -23,7 +23,7 @@ struct DebuffSkillCatalog {
   static bool IsDebuff(int skillId);
 };
 
-// The skills that are cast at a point.
+// The skills that are cast at a place.
 struct GroundSkillCatalog {
   struct Reach {
     int castRange = 0, radius = 0;  // server units

@@ -8,11 +8,11 @@
 namespace orvessa {
 
 struct TeleportDestination {
-  // Without one it is on no map.
+  // A destination without a point is not on any map.
   bool HasPoint() const { return x != 0 || y != 0; }
 
   int id = 0, price = 0;
-  int minLevel = 0, maxLevel = 0;  // shown beside it; a least level below 1 shows none
+  int minLevel = 0, maxLevel = 0;  // levels shown beside the name; none when `minLevel` is below 1
   int x = 0, y = 0;
   std::string name;
   bool town = false;
@@ -29,7 +29,7 @@ void Fields(auto& json, TeleportDestination& entry) {
 }
 
 struct TeleportGroup {
-  // The town's own teleport point, or null.
+  // Returns the town's own teleport point, or null.
   const TeleportDestination* Town() const;
 
   int id = 0;
@@ -52,18 +52,18 @@ void Fields(auto& json, TeleportCatalogData& data) {
   json("groups", data.groups);
 }
 
-// Where teleports lead, and what they cost.
+// The destinations of teleports, and their prices.
 class TeleportCatalog {
  public:
-  // ArgumentError for a broken rule.
+  // Throws ArgumentError when the data break a rule.
   explicit TeleportCatalog(TeleportCatalogData data);
-  // The built-in one; none, with a warning, when it is broken.
+  // Returns the built-in one or, when it is invalid, logs a warning and returns nothing.
   static std::optional<TeleportCatalog> Load();
 
   const std::vector<TeleportGroup>& Groups() const { return groups; }
-  // The first with that id, and the place of its group. Null for one that is not listed.
+  // Returns the first destination with that id, and the index of its group. Null for an unknown id.
   const TeleportDestination* Find(int id, int* group = nullptr) const;
-  // Up to this level they cost nothing.
+  // Up to this level teleports are free.
   int FreeLevel() const { return freeLevel; }
   std::int64_t Price(const TeleportDestination& entry, int playerLevel) const {
     return playerLevel >= 1 && playerLevel <= freeLevel ? 0 : entry.price;

@@ -13,7 +13,8 @@ inline void CatalogRule(bool holds, const char* message) {
   if (!holds) throw ArgumentError(message);
 }
 
-// A built-in table whose constructor checks it. None when it is missing; none and one warning when it is broken.
+// Loads a built-in table whose constructor validates it. Returns nothing when it is missing or, after a warning,
+// invalid.
 template <class Catalog, class Data>
 std::optional<Catalog> LoadCatalog(std::string_view path, std::string_view warning) {
   try {
@@ -29,8 +30,8 @@ auto NoCatalogsYet() {
   return std::make_unique<std::map<std::string_view, LazyTable<std::optional<Catalog>>>>();
 }
 
-// The one that comes with the program, in the language of the game's data; null when it is missing or broken. It is
-// read at the first look, and its rows stay where they are when the language changes.
+// Returns the built-in catalog in the language of the game data, or null when it is missing or invalid. It is read on
+// first use, and its rows stay valid when the language changes.
 template <class Catalog>
 const Catalog* CurrentCatalog() {
   auto& byLocale = *SharedTable<NoCatalogsYet<Catalog>>();

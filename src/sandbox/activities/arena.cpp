@@ -16,15 +16,15 @@ namespace {
 constexpr sample::Spot Wall{
     {sample::places::WestGate.at.x + 120, sample::places::WestGate.at.y, sample::places::WestGate.at.z}, sample::West};
 constexpr int WallPitch = 25, Apart = 60, OpenArenas = 3, EmptyArena = 2;
-constexpr int States[OpenArenas] = {829, 907, 906};  // they fight, they are about to, it waits for somebody
+constexpr int States[OpenArenas] = {829, 907, 906};  // fighting, about to fight, waiting for an opponent
 constexpr double RoundSeconds = 1, WeakShare = 0.35;
 constexpr std::size_t Fighters = 2;
 constexpr const char* Pairs[EmptyArena][Fighters] = {{"Эйра", "Торвин"}, {"Лада", "Бруно"}};
 
 WorldPosition Standing(sample::Point at) { return {at.x, at.y, int(sample::FloorZ(at.x, at.y, at.z))}; }
 
-// The arena outside the walls, where two fight for as long as somebody watches, and a place on the wall to look from.
-// The master's list leads to both. A link "npc_ID_Olympiad 3" asks for it.
+// The arena outside the walls, where two fighters fight as long as somebody watches, and a viewpoint on the wall. The
+// master's list leads to both; a link "npc_ID_Olympiad 3" requests it.
 class Arena final : public Feature {
  public:
   explicit Arena(World& world) : Feature(world) {
@@ -47,7 +47,7 @@ class Arena final : public Feature {
     bool atArena;
   };
 
-  // To somebody who watches it comes from nobody.
+  // Sends the list of matches. It has no sender (`master` 0) when the player is already watching.
   void List(const Actor& player, std::int32_t master) const {
     std::string rows;
     for (int arena = 0; arena < OpenArenas; ++arena) {
@@ -105,7 +105,7 @@ class Arena final : public Feature {
 
   // ---- The match
 
-  // All watch the one fight, whichever was asked for last.
+  // Starts the only match. All spectators see it, whichever arena was chosen last.
   void CallFighters(int arena) {
     if (std::exchange(match, arena) != arena) RemoveFighters();
     if (!fighters.empty()) return;
@@ -134,7 +134,7 @@ class Arena final : public Feature {
     nextRound = world.Now() + RoundSeconds;
     for (std::size_t side = 0; side < Fighters; ++side) {
       Actor *fighter = world.Find(fighters[side]), *foe = world.Find(fighters[1 - side]);
-      if (!fighter || !foe) return fighters.clear();  // the land is empty
+      if (!fighter || !foe) return fighters.clear();  // the last player has left, and all actors with him
       if (fighter->body.hp < WeakShare * fighter->body.maxHp) world.Heal(*fighter, fighter->body.maxHp);
       if (fighter->foeId != foe->Id()) world.Fight(*fighter, *foe);
     }
@@ -158,7 +158,7 @@ class Arena final : public Feature {
 
   std::map<std::int32_t, Watcher> watchers;  // by player
   std::vector<std::int32_t> fighters;
-  int match = 0;  // the arena that they fight in
+  int match = 0;  // the arena of the current match
   double nextRound = 0;
 };
 

@@ -84,7 +84,7 @@ class Collections final : public Feature {
     return owners[player.Id()].registered[collection.id].size() == collection.slots.size();
   }
 
-  // The bonuses that run out start when their collection is whole.
+  // Sends the bonuses that expire. Their time starts when the collection is complete.
   void TellPeriods(const Actor& player) {
     std::vector<const sample::Collection*> running;
     for (const sample::Collection& each : sample::Collections()) {

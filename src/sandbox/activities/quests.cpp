@@ -20,7 +20,7 @@ using Kind = MainQuestNotificationKind;
 using Status = MainQuestJournalStatus;
 
 constexpr int ClientOffset = 10'000, NearTheTop = 2;
-constexpr double WelcomeSeconds = 12;  // the world has come by then
+constexpr double WelcomeSeconds = 12;  // by then the world has been loaded
 constexpr const char* Welcome = "Корту на причале нужен помощник";
 
 struct Progress {
@@ -28,7 +28,7 @@ struct Progress {
   bool done = false;
 };
 
-// Townspeople give quests, beasts that fall bring them forward, and who has given one wants to hear of it.
+// Quests given by townspeople. Killed beasts advance them, and their giver completes them.
 class Quests final : public Feature {
  public:
   explicit Quests(World& world) : Feature(world) {
@@ -64,7 +64,7 @@ class Quests final : public Feature {
     player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", text, "</p>", links,
                                                          Link("npc_page", "Назад", "return"), "</body></html>")));
   }
-  // As the journal numbers its steps. The last one leads back to the giver.
+  // True for the last step of the journal, which leads back to the giver.
   static bool IsLast(const sample::Quest& quest, const Progress& progress) {
     return progress.stage == std::ssize(quest.stages);
   }
@@ -139,7 +139,7 @@ class Quests final : public Feature {
     world.Teleport(r.player, {stage->at.x, stage->at.y, stage->at.z});
   }
 
-  // Whoever has not begun anything yet hears where to begin, if Kort is there.
+  // Tells a player without any quest yet where to begin, if Kort is there.
   void Entered(Actor& player) override {
     if (world.inhabitants < SandboxOptions::AllInhabitants || !journals[player.Id()].empty()) return;
     world.After(WelcomeSeconds, player, [this](Actor& newcomer) {

@@ -17,8 +17,8 @@ constexpr int SecondsInHour = 3600, SecondsInMinute = 60, PointsForABoss = 12;
 
 WorldPosition Of(sample::Point at) { return {at.x, at.y, at.z}; }
 
-// What the server knows of the raid bosses, and the grounds that let players in for a time. The White Wolf is the one
-// on the isle; the others live and die by the clock. ".raid" tells when they come back.
+// The state of the raid bosses, and the hunting grounds with limited time. The White Wolf is the one on the isle; the
+// others die and return by the clock. ".raid" tells when they return.
 class Raids final : public Feature {
  public:
   explicit Raids(World& world) : Feature(world) {
@@ -29,7 +29,7 @@ class Raids final : public Feature {
     world.On(RaidRequest::ZoneLeave,
              [this](Request r) { inside.contains(r.player.Id()) ? Leave(r.player) : r.Refuse(); });
     world.OnBypass("raid", [this](const Command& c) { TellTimes(c.player); });
-    // "slay BOSS": as if it had just fallen.
+    // "slay BOSS": as if it had just been killed.
     world.OnCommand("slay", [this](const Command& c) { deaths[c.Number(0)] = ToUnix(this->world.Utc()); });
   }
 
@@ -40,13 +40,13 @@ class Raids final : public Feature {
     WorldPosition from;
   };
 
-  // When it fell; 0 while it lives.
+  // Returns when the boss was killed; 0 while it lives.
   std::int64_t DeathOf(const sample::RaidBoss& boss) {
     const std::int64_t now = ToUnix(world.Utc()), respawn = boss.respawnHours * SecondsInHour;
     if (const auto slain = deaths.find(boss.id); slain != deaths.end() && now - slain->second < respawn)
       return slain->second;
     if (boss.id == sample::npcs::WhiteWolf) return 0;
-    // Half of their time they are dead, each from another hour on.
+    // Each boss is dead half of the time, starting at a different hour.
     const std::int64_t phase = (now + boss.id % 7 * SecondsInHour) % (2 * respawn);
     return phase < respawn ? now - phase : 0;
   }

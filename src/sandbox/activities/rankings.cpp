@@ -13,7 +13,7 @@ namespace {
 
 constexpr int ListedPlayers = 24, WorldId = 1, Heroes = 3, Season = 30, Days = 5, DaySeconds = 24 * 3600;
 
-// The companions, the crowd and the player himself, by their levels.
+// Rankings by level of the companions, the crowd and the player himself.
 class Rankings final : public Feature {
  public:
   explicit Rankings(World& world) : Feature(world) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a player has done in the arena this season: its master and the ranking tell the same.
+// A player's results in the arena this season, shared by the arena's master and the ranking.
 namespace orvessa::sandbox::season {
 
 constexpr int Wins = 7, Losses = 4, Draws = 1, Fights = Wins + Losses + Draws, Points = 38;

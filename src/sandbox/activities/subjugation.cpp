@@ -14,7 +14,7 @@ using sample::HuntingGround;
 constexpr int PointsOfBeast = 40, FirstKeys = 3, KeysOfPeriod = 30, Whole = 10'000, RankedPlayers = 4,
               PointsBetweenRanks = 115;
 
-// Every beast counts for the first ground.
+// Subjugation. Every killed beast counts for the first ground.
 class Subjugation final : public Feature {
  public:
   explicit Subjugation(World& world) : Feature(world) {

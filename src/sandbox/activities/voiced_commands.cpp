@@ -21,7 +21,7 @@ std::string Link(std::string_view command, std::string_view caption) {
   return Concat("<a action=\"bypass -h ", command, "\">", caption, "</a>");
 }
 
-// What the buttons of the menu ask by a line of the chat, and the blessings.
+// Answers the menu buttons that send a line of chat, and gives the blessings.
 class VoicedCommands final : public Feature {
  public:
   explicit VoicedCommands(World& world) : Feature(world) {
@@ -44,7 +44,7 @@ class VoicedCommands final : public Feature {
                                     : switches ? "Суровый путь окончен."
                                                : "Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше "
                                                  "опыта.";
-      // The way back would lie where he has just pressed.
+      // No link back here: it would appear right where the player has just pressed.
       Show(c.player,
            switches ? std::string(text) : Concat(text, Link("hardcore switch", on ? "Сойти с него" : "Начать")));
     });

@@ -15,11 +15,11 @@ namespace {
 
 constexpr double CastSeconds = 1.5;
 constexpr int NoReuseGroup = -1;
-constexpr double Here = 500;  // who stands so near to a place is there already
+constexpr double Here = 500;  // a player this close to a place is already there
 
 WorldPosition Of(sample::Point at) { return {at.x, at.y, at.z}; }
 
-// Takes players to where they want to go: by the list of the client, or by the keeper's own.
+// Teleports players to a destination from the client's list, or from the keeper's own.
 class Ways final : public Feature {
  public:
   explicit Ways(World& world) : Feature(world) {

@@ -9,8 +9,8 @@ constexpr int SunriseMinute = 6 * 60;  // the sun sets at midnight
 
 Bytes Announcement(bool night) { return {Byte(night ? MessageOpcode::Sunset : MessageOpcode::Sunrise)}; }
 
-// Announces day and night. Commands: "sunrise" and "sunset" do so out of turn; "sound NAME [ACTOR]" orders a sound,
-// perhaps at somebody, and "music NAME" a tune.
+// Announces day and night. Commands: "sunrise" and "sunset" do so at once; "sound NAME [ACTOR]" plays a sound,
+// optionally at an actor, and "music NAME" a tune.
 class Sounds final : public Feature {
  public:
   explicit Sounds(World& world) : Feature(world) {

@@ -92,7 +92,7 @@ void VoiceServer::Relay(std::int32_t speakerId, Member& speaker, ByteSpan coded)
     const bool isNear = HorizontalDistance(speaker.position, listener.position) <= listener.terms.radius;
     if (id != speakerId && (shared & (isNear ? ~0 : ~Nearby)) != 0) SendAudio(listener, speakerId, coded);
   }
-  // The parrot lets the player have his say.
+  // Speaking again stops the parrot.
   if (std::exchange(speaker.repeatAt, std::nullopt)) speaker.said.clear();
   if (speaker.parrotId != 0 && speaker.said.size() < ParrotMemory) speaker.said.push_back(ToBytes(coded));
 }

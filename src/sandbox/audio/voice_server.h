@@ -26,10 +26,10 @@ class VoiceServer {
   ~VoiceServer();
 
   int Port() const { return port; }
-  // Gives the key of the player's frames. For one who is here already it only changes the terms, and tells him.
+  // Returns the key for the player's frames. For a player already admitted, only changes the terms and tells him.
   Hash256 Admit(std::int32_t playerId, Terms terms);
   void Dismiss(std::int32_t playerId);
-  // When the player has finished speaking, he hears it again from `parrotId`; 0: from nobody.
+  // Sets the player's position, and who repeats his words once he has finished speaking; 0: nobody.
   void Place(std::int32_t playerId, WorldPosition position, std::int32_t parrotId);
 
  private:
@@ -48,7 +48,7 @@ class VoiceServer {
   void Serve(Thread& self);
   void Answer(ByteSpan datagram);
   void Relay(std::int32_t speakerId, Member& speaker, ByteSpan coded);
-  // Whether a parrot is speaking.
+  // Sends everything that is due. Returns whether a parrot is speaking.
   bool SendDue();
   void SendControl(Member& to);
   void SendAudio(Member& to, std::int32_t speakerId, ByteSpan coded);

@@ -17,7 +17,7 @@ VoiceServer::Terms Changed(VoiceServer::Terms terms, std::string_view action) {
   const int direction = action.ends_with("_up") ? 1 : -1;
   const auto toggle = std::ranges::find(Toggles, action, &std::pair<std::string_view, int>::first);
   if (toggle != std::end(Toggles))
-    terms.routes ^= terms.routes == toggle->second ? 0 : toggle->second;  // the last one stays
+    terms.routes ^= terms.routes == toggle->second ? 0 : toggle->second;  // the last route cannot be switched off
   else if (action == "tx_on" || action == "tx_off")
     terms.transmit = action == "tx_on";
   else if (action == "listen_on" || action == "listen_off")

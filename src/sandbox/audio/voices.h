@@ -5,13 +5,13 @@
 
 namespace orvessa::sandbox {
 
-// Answers ".voice ACTION" with a binding for the voice server, which runs while anybody has one. The nearest companion
-// repeats what a player has said.
+// Answers ".voice ACTION" with a binding for the voice server, which runs while at least one player has a binding. The
+// nearest companion repeats what a player has said.
 class Voices final : public Feature {
  public:
   explicit Voices(World& world);
 
-  // 0 while it does not run.
+  // Returns 0 while the server is not running.
   int Port() const { return server ? server->Port() : 0; }
 
  private:

@@ -12,7 +12,7 @@ class Channels final : public Feature {
  public:
   explicit Channels(World& world);
 
-  // Those about channels; false for another.
+  // Answers the user commands about channels. Returns false for any other.
   bool UserCommand(Actor& player, std::int32_t id);
 
  private:

@@ -21,7 +21,7 @@ using Mission = ClanMissionProgress;
 constexpr int NoticeLimit = 4096;
 constexpr int Bought = 0, LevelTooLow = 2, CannotPay = 3;
 
-// Missions, masteries, the clan's shop and its standing.
+// The clan's missions, masteries, shop and standing.
 class ClanGrowth final : public Feature {
  public:
   explicit ClanGrowth(World& world) : Feature(world) {
@@ -205,7 +205,7 @@ class ClanGrowth final : public Feature {
   ClanMissionCount count;
   ClanContribution contribution;
   ClanMasteries masteries;
-  std::map<std::int32_t, double> skills;  // since when they are on
+  std::map<std::int32_t, double> skills;  // when each was activated
   ClanNotice notice;
 };
 

@@ -73,7 +73,7 @@ class ClanRecruiting final : public Feature {
               "Вечерами ходим к маяку, по воскресеньям чиним пирс."};
   }
 
-  // Those that have an advert, the one that the player can join among them.
+  // Returns the clans with an advert, including the one that the player can join.
   std::vector<ClanRecruitEntry> Recruiting() const {
     std::vector<ClanRecruitEntry> clans;
     for (const OtherClan& clan : OtherClans)
@@ -179,7 +179,7 @@ class ClanRecruiting final : public Feature {
   std::vector<WorldEntity> people;
   std::vector<ClanRecruitPlayer> applicants, seekers;
   std::optional<ClanRecruitDetail> advert;
-  ClanRecruitApplication application;  // of the one player
+  ClanRecruitApplication application;  // of the only player
   bool listed = false;
 };
 

@@ -183,7 +183,7 @@ class ClanRelations final : public Feature {
   }
 
   std::vector<std::int32_t> declared, attackers, allies;  // clans
-  std::int32_t invited = 0;                               // the player whom the miners await
+  std::int32_t invited = 0;                               // the player whose answer the miners await
 };
 
 }  // namespace

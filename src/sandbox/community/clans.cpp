@@ -31,7 +31,7 @@ constexpr Unit Units[] = {{ClanUnitNumber::Main, Clans::ClanName},
                           {ClanUnitNumber::Academy, "Ученики маяка"},
                           {ClanUnitNumber::Elite, "Ночной дозор"}};
 
-// The two companions who are somebody's else: one can be invited, the other leads a clan of his own.
+// True for the two companions who are not members: one can be invited, the other leads a clan of his own.
 bool BelongsElsewhere(std::string_view name) {
   return packets::IsNamed("Эйра", name) || packets::IsNamed("Бруно", name);
 }
@@ -115,7 +115,7 @@ Clans::Clans(World& world) : Feature(world) {
 void Clans::Populate() {
   roster.clear();
   for (const WorldEntity& body : Companions(world, Strangers)) {
-    // Who has joined as one of his characters may now play another, and meet his namesake.
+    // A player may have joined with another of his characters, and now meet a companion of that name.
     if (BelongsElsewhere(body.name) || Find(body.name)) continue;
     const int place = int(roster.size());
     roster.push_back({.record = RecordOf(body, world.Find(body.objectId) || place < 4), .rank = 4 + place % 4});
@@ -159,7 +159,7 @@ void Clans::DiscussAffairs(const Command& c) {
 }
 
 void Clans::Entered(Actor& player) {
-  // Whoever bears his name makes room for him.
+  // A companion with the player's name makes room for him.
   std::erase_if(roster, [&](const Member& member) { return member.record.name == player.body.name; });
   roster.front().rank = 1;
   if (IsMember(player)) SetMember(player, true);
@@ -203,7 +203,7 @@ bool Clans::Allows(const Actor& player, std::int32_t privilege) const {
 }
 
 void Clans::Enlist(const WorldEntity& body, std::int32_t unit) {
-  if (Find(body.name)) return;  // asked twice, he has said yes twice
+  if (Find(body.name)) return;  // the second of two invitations has nothing left to do
   roster.push_back({.record = RecordOf(body, world.Find(body.objectId) != nullptr), .unit = unit});
   if (Actor* actor = world.Find(body.objectId)) {
     actor->body.clanId = ClanId;
@@ -257,7 +257,7 @@ void Clans::TellRoster(const Actor& player) {
   }
 }
 
-// ---- What the members do with each other
+// ---- Requests about members
 
 Clans::Member* Clans::Find(std::string_view name) {
   const auto found = std::ranges::find_if(roster, [&](const Member& m) { return EqualsNoCase(m.record.name, name); });

@@ -8,8 +8,8 @@
 
 namespace orvessa::sandbox {
 
-// The one clan that a player can join and lead, its units and ranks. Commands: "clan [0|1|2]", which makes him leave, a
-// member or the leader; "invite-clan"; and "clan-level LEVEL".
+// The one clan that a player can join and lead, its units and ranks. Commands: "clan [0|1|2]", which makes the player
+// leave, a member or the leader; "invite-clan"; and "clan-level LEVEL".
 class Clans final : public Feature {
  public:
   static constexpr std::int32_t ClanId = 501, ServerId = 1;
@@ -26,13 +26,13 @@ class Clans final : public Feature {
   void Invite(Actor& player);
   void Join(Actor& player) { SetMember(player, true); }
   bool IsMember(const Actor& player) const { return members.contains(player.Id()); }
-  // Of a player who is no member, too.
+  // True also for a leader who is no member.
   bool Leads(const Actor& player) const { return leader == player.Id(); }
   bool Allows(const Actor& player, std::int32_t privilege) const;
   std::string LeaderName() const;
   int Size() const { return int(roster.size() + members.size()); }
   void Enlist(const WorldEntity& body, std::int32_t unit = ClanUnitNumber::Main);
-  // After anything about the clan has changed.
+  // To be called after any change of the clan.
   void TellAll();
   bool Spend(std::int32_t amount);
 
@@ -62,7 +62,7 @@ class Clans final : public Feature {
   void LinkAcademy(Request r);
   std::int32_t PrivilegesOf(std::int32_t rank) const;
 
-  std::vector<Member> roster;              // those who are no players
+  std::vector<Member> roster;              // members who are not players
   std::map<std::int32_t, Member> members;  // players
   std::set<std::int32_t> invited;
   std::int32_t leader = 0;

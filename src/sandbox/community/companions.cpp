@@ -20,7 +20,7 @@ WorldEntity Absent(const sample::OtherPlayer& other, int index) {
   return PlayerFrom(character).body;
 }
 
-// In both languages, for the player may have changed his.
+// Returns the name in both languages, because the player may have changed his language.
 sample::BothNames NamesOf(int index) {
   const auto others = sample::OtherPlayers();
   if (index >= std::ssize(others)) return sample::NamesInCrowd(index - int(others.size()));
@@ -33,7 +33,7 @@ std::vector<WorldEntity> Companions(World& world) {
   std::vector<WorldEntity> bodies;
   for (const sample::OtherPlayer& other : sample::OtherPlayers()) {
     const Actor* here = world.FindPlayer(other.name.ru);
-    if (!here) here = world.FindPlayer(other.name.en);  // he came when English was spoken
+    if (!here) here = world.FindPlayer(other.name.en);  // the companion appeared while the language was English
     const bool nameTaken = here && here->tell;          // by a real player
     bodies.push_back(here && !nameTaken ? here->body : Absent(other, int(bodies.size())));
     if (nameTaken) bodies.back().name += packets::Spoken(bodies.back().sex == 0 ? "-младший" : "-младшая");
@@ -57,7 +57,7 @@ std::optional<WorldEntity> FindCompanion(World& world, std::string_view name) {
   for (int index = 0; index < std::ssize(bodies); ++index) {
     const std::string& own = bodies[index].name;
     const auto [ru, en] = NamesOf(index);
-    const bool bearsThem = own == ru || own == en;  // else a player does
+    const bool bearsThem = own == ru || own == en;  // otherwise a player has the name
     if (EqualsNoCase(own, name) || (bearsThem && (EqualsNoCase(ru, name) || EqualsNoCase(en, name))))
       return std::move(bodies[index]);
   }

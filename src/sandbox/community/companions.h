@@ -6,14 +6,14 @@
 
 namespace orvessa::sandbox {
 
-// Whoever is farther away neither trades nor fights a duel.
+// Companions that are farther away neither trade nor fight duels.
 constexpr double CallingDistance = 1200;
 
-// Those whom the sandbox plays as if persons did: as they are now; or, if they are not in this land, as if far away.
+// The characters that the sandbox plays like players, in their current state; far away when they are not in the world.
 std::vector<WorldEntity> Companions(World& world);
-// The same, and behind them as many of the crowd as make up that number.
+// The same, followed by as many of the crowd as are needed for `count`.
 std::vector<WorldEntity> Companions(World& world, int count);
-// Among enough for a full party. None for another name.
+// Searches as many of them as fill a party. Returns nothing for another name.
 std::optional<WorldEntity> FindCompanion(World& world, std::string_view name);
 
 }  // namespace orvessa::sandbox

@@ -37,7 +37,7 @@ Bytes Drawn(Kind kind, const std::array<std::string_view, Crest::Height>& rows, 
   return Crest::Encode(kind, pixels);
 }
 
-// The crests of clans and alliances, and the emblem that the harbour's steward wears for the clan that last gave him
+// The crests of clans and alliances, and the emblem that the harbour's steward wears for the last clan that uploaded
 // one.
 class Crests final : public Feature {
  public:
@@ -90,7 +90,7 @@ class Crests final : public Feature {
     r.player.Tell(packets::SystemMessage({length > 0 ? MessageId::CrestSaved : MessageId::CrestDeleted}));
   }
 
-  // All members and what is told of the clan.
+  // Updates the crest of all members, and the data sent about the clan.
   void Wear(Kind kind, std::int32_t crest) {
     Clans& clans = world.Get<Clans>();
     (kind == Kind::Ally ? clans.allyCrestId : clans.crestId) = crest;

@@ -15,7 +15,7 @@ namespace message = sample::message;
 
 constexpr double ThinkingSeconds = 1, CountdownSeconds = 5, ReportSeconds = 0.5, FightSeconds = 114,
                  PartyFightSeconds = 84;
-// Whoever has no more than this share of his health has lost.
+// A fighter with no more than this share of his health has lost.
 constexpr double DefeatedShare = 0.5;
 
 MainDuelOpponent RecordOf(const WorldEntity& b) {
@@ -24,7 +24,7 @@ MainDuelOpponent RecordOf(const WorldEntity& b) {
           Whole(b.maxHp), Whole(b.mp), Whole(b.maxMp), Whole(b.cp), Whole(b.maxCp)};
 }
 
-// Fights of a player with a companion who is in this land. Command: "invite-duel [NAME]".
+// Duels of a player with a companion who is in the world. Command: "invite-duel [NAME]".
 class Duels final : public Feature {
  public:
   explicit Duels(World& world) : Feature(world) {

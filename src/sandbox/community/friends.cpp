@@ -24,8 +24,7 @@ struct NoCaseSet : std::vector<std::string> {
   }
 };
 
-// Friends, the block list, the contacts, and what friends write. Commands: "invite-friend [NAME]" and
-// "friend-says TEXT".
+// Friends, their messages, the block list and the contacts. Commands: "invite-friend [NAME]" and "friend-says TEXT".
 class Friends final : public Feature {
  public:
   explicit Friends(World& world) : Feature(world) {
@@ -73,7 +72,7 @@ class Friends final : public Feature {
     player.Tell(packets::FriendList(records));
   }
 
-  // He may have been befriended under his name in the other language.
+  // Removes the friend, who may be listed under his name in the other language.
   bool Forget(NoCaseSet& friends, std::string_view name) const {
     const auto gone = FindCompanion(world, name);
     return std::erase_if(friends, [&](const std::string& each) {
@@ -89,7 +88,7 @@ class Friends final : public Feature {
     player.Tell(packets::FriendAdded(true, RecordOf(companion)));
   }
 
-  // A companion is glad of it. Nobody else is there to ask.
+  // Invites a companion, who always accepts. Other players cannot be invited.
   void InviteCompanion(Request r) {
     const std::string name = r.fields.S(MaximumPlayerNameLength);
     const auto companion = FindCompanion(world, name);

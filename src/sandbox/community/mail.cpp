@@ -37,7 +37,7 @@ class Mail final : public Feature {
  private:
   struct Letter {
     std::string correspondent, subject, body;
-    std::vector<std::pair<std::int32_t, std::int64_t>> items{};  // of these ids so many
+    std::vector<std::pair<std::int32_t, std::int64_t>> items{};  // item ids and counts
     std::int64_t price = 0;
     std::int32_t id = 0, expires = 0;
     bool unread = false;
@@ -90,7 +90,7 @@ class Mail final : public Feature {
     TellUnread(player);
   }
 
-  // A companion's letter, with a present or with goods.
+  // Sends the player a companion's letter with a gift or, with a price, goods.
   void Write(Actor& player, std::int64_t price) {
     const std::string writer = Companions(world).back().name;
     if (price > 0) {
@@ -168,7 +168,7 @@ class Mail final : public Feature {
     });
   }
 
-  // He has taken what was in it.
+  // Empties the letter that the companion has received, and sends his reply.
   void Answer(Actor& player, std::int32_t id, const std::string& companion, std::int64_t price) {
     Letter* sent = Find(boards[player.Id()].sent, id);
     if (!sent) return;
@@ -190,7 +190,7 @@ class Mail final : public Feature {
     TellInbox(r.player);
   }
 
-  // What was in a letter that is called back returns with it.
+  // Removes a letter. The items of a sent letter that is called back are returned.
   void Remove(Request r, bool received, std::int32_t state) {
     std::vector<Letter>& letters = Of(r, received);
     const Letter* letter = Find(letters, r.fields.D());

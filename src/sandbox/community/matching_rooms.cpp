@@ -22,7 +22,7 @@ MatchingRoomMember RecordOf(const WorldEntity& body, bool owner) {
           .name = body.name};
 }
 
-// The first two companions have a room, the others wait for one. Command: "invite-room".
+// Party rooms. The first two companions have a room, the others wait for one. Command: "invite-room".
 class MatchingRooms final : public Feature {
  public:
   explicit MatchingRooms(World& world) : Feature(world) {
@@ -115,7 +115,7 @@ class MatchingRooms final : public Feature {
     world.After(ThinkingSeconds, r.player, [this, member = RecordOf(*companion, false)](Actor& player) {
       const auto room = rooms.find(player.Id());
       if (room == rooms.end()) return;
-      // Asked twice, he has come once.
+      // The companion may have been invited twice.
       if (std::ranges::count(room->second.members, member.id, &MatchingRoomMember::id) > 0) return;
       room->second.members.push_back(member);
       player.Tell(packets::MatchingMemberChanged(AddedMode, member));

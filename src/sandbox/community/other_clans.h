@@ -32,7 +32,7 @@ inline constexpr OtherClan OtherClans[] = {
     {506, "Сёстры Прилива", "Аглая", 3, 12, 180'000, 1, "Тихий клан для тихих вечеров.", "Рыбачим и болтаем."},
 };
 
-// Null for a clan that there is not.
+// Returns null for an unknown clan.
 inline const OtherClan* FindClan(std::int32_t id) {
   const auto found = std::ranges::find(OtherClans, id, &OtherClan::id);
   return found == std::end(OtherClans) ? nullptr : &*found;

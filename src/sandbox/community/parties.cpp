@@ -66,7 +66,7 @@ void Parties::Answer(Request request) {
     Form(request.player, {.members = {inviter.mapped()}, .leader = inviter.mapped()});
 }
 
-// A companion always comes.
+// Invites a companion, who always joins.
 void Parties::InviteCompanion(Request request) {
   const auto companion = FindCompanion(world, request.fields.S(MaximumPlayerNameLength));
   const std::int32_t rule = request.fields.Count(PartyLootRule::Last);
@@ -104,7 +104,7 @@ void Parties::ChangeLeader(Request request) {
   Form(request.player, std::move(led));
 }
 
-// The companions agree to every rule by which all get something.
+// Proposes a loot rule. The companions accept every rule that gives something to everybody.
 void Parties::Propose(Request request) {
   const std::int32_t rule = request.fields.Count(PartyLootRule::Last);
   if (!LedBy(request.player)) return request.Refuse();
@@ -127,7 +127,7 @@ void Parties::Vote(Request request) {
   request.player.Tell(packets::PartyVoteResult(accepted, party.rule));
 }
 
-// Without members it ends.
+// Replaces the player's party. A party without members ends.
 void Parties::Form(Actor& player, Party party) {
   parties.erase(player.Id());
   if (party.members.empty()) return player.Tell(packets::Words(PartyOpcode::Ended, {}));

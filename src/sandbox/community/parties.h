@@ -14,7 +14,7 @@ class Parties final : public Feature {
   explicit Parties(World& world);
 
   void Invite(Actor& player, std::string_view inviter);
-  // The names of the others in it.
+  // Returns the names of the other members.
   std::vector<std::string> Members(const Actor& player) const;
 
  private:
@@ -22,7 +22,7 @@ class Parties final : public Feature {
     std::vector<std::string> members;
     std::string leader;  // empty: the player
     std::int32_t rule = PartyLootRule::Random;
-    std::optional<std::int32_t> proposed;  // by the leader; the player has yet to answer
+    std::optional<std::int32_t> proposed;  // proposed by the leader, not answered by the player yet
   };
 
   void Leaving(Actor& player) override;
@@ -33,7 +33,7 @@ class Parties final : public Feature {
   void ChangeLeader(Request request);
   void Propose(Request request);
   void Vote(Request request);
-  // Null unless the player leads one.
+  // Returns null unless the player leads a party.
   Party* LedBy(const Actor& player);
   void Form(Actor& player, Party party);
   std::vector<PartyMember> Records(const Party& party) const;

@@ -20,7 +20,7 @@ Entry EntryOf(const OtherClan& clan, std::int32_t kind = Entry::OtherKind) {
   return {.clanId = clan.id, .kind = kind, .name = clan.name, .leader = clan.leader};
 }
 
-// Who owns the castles and halls, and who will fight for them. Radan shows the castle of the town.
+// The owners of the castles and halls, and the clans that will fight for them. Radan shows the castle of the town.
 class Residences final : public Feature {
  public:
   explicit Residences(World& world) : Feature(world) {

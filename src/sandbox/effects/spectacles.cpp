@@ -17,13 +17,13 @@ constexpr double DummyHealth = 1'000'000, LongStill = 3600;
 constexpr int DieItem = 4625, DieThrow = 45;
 
 // Commands that cause each effect:
-//   dummy [DISTANCE]   a boar to the east that stands all blows; the player has chosen it
-//   perform SKILL      at once, whatever it costs and whether or not he knows it
-//   attack, halt       his blows at the target
-//   shot [SKILL]       charges his weapon for the next blow
+//   dummy [DISTANCE]   a boar to the east that survives all blows, already selected
+//   perform SKILL      casts the skill at once, whatever it costs and whether or not the player knows it
+//   attack, halt       starts and ends his attack on the target
+//   shot [SKILL]       charges the weapon for the next blow
 //   enchant LEVEL, cubics ID..., agathion [NPC], hero [0], level, dice NUMBER
-//   spoil              the dummy falls, and can be swept
-//   cycleweapons COUNT SECONDS   he takes another weapon every so often
+//   spoil              kills the dummy, which can then be swept
+//   cycleweapons COUNT SECONDS   changes the weapon repeatedly
 class Spectacles final : public Feature {
  public:
   explicit Spectacles(World& world) : Feature(world) {

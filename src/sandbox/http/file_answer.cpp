@@ -12,7 +12,7 @@ using namespace runtime;
 
 bool StaysInside(const FilePath& path) { return path.is_relative() && std::ranges::count(path, FilePath("..")) == 0; }
 
-// Where the answer begins: only an open range is understood, and only for the file that the client has a part of.
+// Returns the offset at which the answer begins. Supports only open ranges, and only for the same version of the file.
 std::int64_t OffsetOf(const HttpHeaders& request, const std::string& tag) {
   const std::string range = request.Find("Range").value_or("");
   if (!range.starts_with("bytes=") || !range.ends_with("-") || request.Find("If-Range").value_or(tag) != tag) return 0;

@@ -7,14 +7,14 @@
 
 namespace orvessa {
 
-// What a server of files says to a request.
+// A file server's answer to a request.
 struct FileAnswer {
-  // The file below `tree`, with ranges and entity tags. A path that leads out of the tree is not found.
+  // Answers with the file below `tree`. Supports ranges and entity tags. A path out of the tree is not found.
   static FileAnswer To(const ReceivedRequest& request, const runtime::FilePath& tree, std::string_view relative);
   void Send(HttpExchange& exchange) const;
 
   int status = 0;
-  runtime::HttpHeaders headers;  // with Content-Length
+  runtime::HttpHeaders headers;  // includes Content-Length
   runtime::Bytes body;
 };
 

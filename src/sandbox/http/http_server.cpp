@@ -17,7 +17,7 @@ using namespace runtime;
 
 namespace {
 
-// Unwinds a handler whose connection is over. No Error, so that a handler does not catch it by accident.
+// Thrown to unwind a handler whose connection has ended. Not an Error, so that a handler does not catch it by accident.
 struct ConnectionOver {};
 
 std::string_view TakeUntil(std::string_view& text, std::string_view mark) {
@@ -65,7 +65,7 @@ struct HttpServer::State {
   CancelSource stop;
   std::atomic<int> accepted = 0, open = 0;
   std::thread acceptor;
-  std::list<std::future<void>> connections;  // the acceptor's until it has ended
+  std::list<std::future<void>> connections;  // used only by the acceptor until it has ended
 };
 
 class HttpServer::Connection final : public HttpExchange {
@@ -115,7 +115,7 @@ class HttpServer::Connection final : public HttpExchange {
   void Cut() override { stream->Close(); }
 
  private:
-  // False when the token ended the wait while the server goes on. A cancelled read of a socket takes no bytes.
+  // Returns false when only the token ended the wait. A cancelled read takes no bytes from the socket.
   bool Receive(const CancelToken& token) {
     std::size_t count = 0;
     try {

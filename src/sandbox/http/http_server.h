@@ -19,26 +19,26 @@ struct ReceivedRequest {
   runtime::Bytes body;
 };
 
-// One request and the way to answer it. Calls block. When the client is gone or the server stops they throw, which ends
-// the handler and the connection quietly.
+// One request and the means to answer it. Calls block. When the client has disconnected or the server stops they throw,
+// which silently ends the handler and the connection.
 class HttpExchange {
  public:
   virtual const ReceivedRequest& Request() const = 0;
 
-  // A whole answer, with Content-Length. To HEAD it goes without the body.
+  // Sends a complete answer, with Content-Length, and without the body for HEAD.
   void Reply(int status, runtime::ByteSpan body, runtime::HttpHeaders headers = {});
   void Reply(int status, std::string_view body = {}, runtime::HttpHeaders headers = {});
 
-  // The status line and exactly these headers. Without Content-Length or Transfer-Encoding among them, the connection
-  // closes after the handler, which ends the body.
+  // Sends the status line and exactly these headers. Without Content-Length or Transfer-Encoding among them, the end of
+  // the body is marked by closing the connection after the handler.
   virtual void SendHead(int status, const runtime::HttpHeaders& headers) = 0;
-  // Bytes as they are.
+  // Sends the bytes unchanged.
   virtual void Send(runtime::ByteSpan bytes) = 0;
   void Send(std::string_view text);
-  // A piece of a chunked body; an empty one ends it.
+  // Sends a piece of a chunked body; an empty one ends the body.
   void SendChunk(std::string_view piece);
 
-  // Says nothing for so long; by default until the client hangs up or the server stops.
+  // Sends nothing for this time; by default until the client disconnects or the server stops.
   virtual void Stall(double seconds = std::numeric_limits<double>::infinity()) = 0;
   // Closes the connection now.
   virtual void Cut() = 0;
@@ -53,7 +53,7 @@ class HttpServer {
  public:
   using Handler = std::function<void(HttpExchange&)>;
 
-  // Without an identity it speaks plain HTTP.
+  // Without an identity the server speaks plain HTTP.
   HttpServer(Handler handler, const std::optional<runtime::TlsIdentity>& identity);
   // Closes all connections and waits for the handlers.
   ~HttpServer();

@@ -20,8 +20,7 @@ constexpr int ShortRange = 400, LootRange = 300, ArmsLength = 25, BasicAttack = 
 enum TargetMode { AnyTarget, Monsters, Characters, Npcs, Counterattack };
 enum CombatState { Always, InCombat, OutOfCombat };
 
-// Plays a character as his settings, his marked shortcuts and his rules say. It drinks for him also while it does not
-// hunt.
+// Plays a character according to his settings, marked shortcuts and rules. Uses potions even while not hunting.
 class AutoHunting final : public Feature {
  public:
   explicit AutoHunting(World& world) : Feature(world) {

@@ -16,7 +16,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-// A weapon for both hands has a bit of its own, which is in the way of either hand.
+// Returns all body parts that an item occupies. A two-handed weapon has a bit of its own, but also blocks either hand.
 std::uint64_t Occupied(std::uint64_t bodyPart) {
   constexpr std::uint64_t BothHands = 0x4000, EitherHand = 0x180;
   return bodyPart & BothHands ? bodyPart | EitherHand : bodyPart;
@@ -57,7 +57,7 @@ Bytes EquipmentPacket(const Actor& player) {
   return packets::Equipment(player.Id(), worn);
 }
 
-// The weapon in his hand glows.
+// Copies the enchantment and augmentation of the held weapon to the body, which makes it glow.
 void ShowWeapon(Actor& player) {
   constexpr std::uint64_t RightHand = 0x80 | 0x4000;
   const auto held =
@@ -85,7 +85,7 @@ Bag::Bag(World& world) : Feature(world) {
   world.OnCommand("wear", [this](const Command& c) {
     for (std::size_t word = 0; word < c.words.size(); ++word) WearOneOf(c.player, c.Number(word));
   });
-  // Without an item: everything.
+  // Without an item, takes off everything.
   world.OnCommand("takeoff", [this](const Command& c) {
     TakeOff(c.player, c.words.empty() ? ~std::uint64_t{0} : Wearable(c.Number(0)).BodyPart());
   });
@@ -214,7 +214,7 @@ void Bag::WearOneOf(Actor& player, std::int32_t itemId) {
 
 void Bag::TakeOff(Actor& player, std::uint64_t bodyParts) { Change(player, bodyParts, 0); }
 
-// Frees the body parts, and puts on the item with that id, if there is one.
+// Takes off everything on the body parts, and puts on the item with that id, if there is one.
 void Bag::Change(Actor& player, std::uint64_t bodyParts, std::int32_t objectId) {
   std::vector<packets::ChangedItem> changes;
   std::vector<int> worn;

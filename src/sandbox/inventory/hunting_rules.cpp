@@ -12,7 +12,7 @@ namespace {
 
 constexpr int CombatStates = 3;
 
-// False, and nothing has changed, for a value that the rule cannot have.
+// Returns false, and changes nothing, for a value that the rule cannot have.
 bool SetValue(HuntingRule& rule, std::string_view key, int value) {
   const auto entry = rule.values.find(key);
   const int most = key == "interval"   ? 3600
@@ -28,7 +28,7 @@ bool SetValue(HuntingRule& rule, std::string_view key, int value) {
   return true;
 }
 
-// Each link sets the opposite of what is in force.
+// Returns the page of a rule. Each link sets the opposite of the current state.
 std::string Page(int classId, const sample::Skill& skill, const HuntingRule& rule, bool saved) {
   const auto link = [&](std::string_view verb, const std::string& value, std::string_view text) {
     return Concat("<a action=\"bypass -h autofarm cfg ", classId, ' ', verb, " GENERAL 0 ", skill.id, " 0 ", value,
@@ -64,7 +64,7 @@ HuntingRules::HuntingRules(World& world) : Feature(world) {
   world.OnBypass("autofarm", [this](const Command& c) { Answer(c); });
 }
 
-// "cfg CLASS status_radius 900", "cfg CLASS p_value GENERAL 0 SKILL 0 hpmax 70"
+// Answers commands like "cfg CLASS status_radius 900" and "cfg CLASS p_value GENERAL 0 SKILL 0 hpmax 70".
 void HuntingRules::Answer(const Command& c) {
   enum Word { Class = 1, Verb, Argument, Skill = 5, First = 7, Second };
   const std::string_view verb = c.Word(Verb);

@@ -6,7 +6,7 @@
 
 namespace orvessa::sandbox {
 
-// When auto-hunt may use a skill. The keys are those of the commands.
+// The conditions under which auto-hunt may use a skill. The keys are those of the commands.
 struct HuntingRule {
   bool enabled = false, party = false;
   std::map<std::string, int, std::less<>> values{
@@ -17,7 +17,7 @@ struct HuntingRule {
   bool Admits(const std::string& gauge, double value, double maximum) const;
 };
 
-// Where it looks for its targets, around the place at which it was started.
+// The area in which auto-hunt looks for targets, around the place where it was started.
 struct HuntingZone {
   int radius = 900;
   std::string shape = "CIRCLE";

@@ -72,7 +72,7 @@ class ItemUses final : public Feature {
     world.Raise(*fallen);
   }
 
-  // Takes what the request names, also from his body, or refuses.
+  // Takes the item that the request names, even if it is worn, or refuses the request.
   std::optional<Amount> GiveUp(Request r, const std::function<bool(std::int32_t itemId)>& accepts = {}) {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();

@@ -10,11 +10,11 @@ namespace orvessa::sandbox {
 
 // The four pieces of a set of armor.
 std::vector<int> SetOf(sample::Outfit outfit);
-// With one of the three cloaks, or none for a negative number, and with what is held.
+// Returns the set together with one of the three cloaks (a negative number: none) and the held items.
 std::vector<int> OutfitOf(sample::Outfit outfit, int cloak, std::vector<int> more);
 std::vector<int> OutfitOf(const sample::OtherPlayer& player);
 
-// Each item in its slot.
+// Returns the equipment with each item in its slot.
 Snapshot<EquipmentAppearance> Wearing(const std::vector<int>& itemIds);
 
 }  // namespace orvessa::sandbox

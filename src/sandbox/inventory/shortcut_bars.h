@@ -7,8 +7,7 @@
 
 namespace orvessa::sandbox {
 
-// Remembers what the players have put on their bars, and which of it is used by itself. A newcomer finds a few skills
-// there.
+// Stores the players' shortcuts, and which of them are used automatically. A new player starts with a few skills.
 class ShortcutBars final : public Feature {
  public:
   using Bar = std::map<std::int32_t, KnownShortcut>;

@@ -23,7 +23,7 @@ class Shots final : public Feature {
                  isShot = itemId == sample::item::Soulshot || itemId == sample::item::Spiritshot;
       isShot && (!on || Bag::Count(r.player, itemId) > 0) ? Switch(r.player, itemId, on) : r.Refuse();
     });
-    // These are for a character who hunts while his player is away, which nobody does here.
+    // No effect: these potions are for hunting while the player is away, which is not supported here.
     world.OnBypass("resource_potions", [](const Command&) {});
   }
 
@@ -43,7 +43,7 @@ class Shots final : public Feature {
 
   int Empowers(Actor& caster) override { return Spend(caster, sample::item::Spiritshot) ? ShotFactor : 1; }
 
-  // After the last one they are switched off.
+  // Uses up one shot. When none is left, switches that kind off.
   bool Spend(Actor& player, std::int32_t itemId) {
     const auto own = automatic.find(player.Id());
     if (own == automatic.end() || !own->second.contains(itemId)) return false;

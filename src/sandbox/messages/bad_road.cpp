@@ -1,4 +1,4 @@
-// A road on which packets suffer: "damage 3" cuts the next three short that leave for a player. "lag" makes them late.
+// A faulty connection: "damage 3" truncates the next three packets to a player. (World's "lag" delays them.)
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {

@@ -18,7 +18,7 @@ struct Remark {
   std::int32_t channel;
   const char* text;
 };
-// What the companions say by themselves, in turn.
+// Lines that the companions say on their own, in turn.
 constexpr Remark Remarks[] = {
     {ChatChannel::Shout, "Новичкам: у Корта на причале есть работа, это вниз по улице к кораблям."},
     {ChatChannel::Shout, "Кому нужна группа или клан, шепните мне: «группа» или «клан»."},
@@ -83,7 +83,7 @@ class Chat final : public Feature {
     std::string text = r.fields.S(MainChatRequests::MaximumTextLength);
     const std::int32_t channel = r.fields.Count(ChatChannel::World);
     r.fields.Skip(1);
-    // ".register" does what a link with that command does.
+    // A line like ".register" works like a link with that command.
     if (MainChatRequests::IsVoicedCommand(text)) return world.FollowLink(r.player, Trim(text).substr(1));
     const MainChatMessage line = Spoken(r.player.body, channel, std::move(text));
     switch (channel) {

@@ -25,7 +25,7 @@ constexpr Guest Guests[] = {{"Торвин", "стражник", "212"},
                             {"Хальд", "рыбак", "365"}};
 constexpr int GuestPages = (int(std::size(Guests)) + GuestsOnAPage - 1) / GuestsOnAPage;
 
-// What a player has filled in.
+// The values that a player has entered.
 struct Entry {
   std::string tab = "entry", purpose = "trade", lodging = "inn", nickname, status;
   bool letters = true, ferry = false, failed = false;
@@ -94,7 +94,7 @@ class HarbourRegister final : public Feature {
         {.kind = KeyValue,
          .label = "Запись",
          .text = entry.nickname.empty() ? "не сделана"
-                                        : packets::Spoken("«{0}»", entry.nickname),  // or it might be translated
+                                        : packets::Spoken("«{0}»", entry.nickname),  // quoted: not translated
          .tone = entry.nickname.empty() ? TavrinTone::Warn : TavrinTone::Good},
         {.kind = Input,
          .label = "Прозвище",

@@ -85,7 +85,7 @@ std::string Skills(const WorldEntity& body) {
       bite.name.ru, bite.id));
 }
 
-// What a player learns about an NPC whom he inspects. Command: "inspect NAME".
+// The information about an NPC that a player inspects. Command: "inspect NAME".
 class MonsterPages final : public Feature {
  public:
   explicit MonsterPages(World& world) : Feature(world) {
@@ -127,7 +127,7 @@ class MonsterPages final : public Feature {
     }
   }
 
-  // Each tab but the open one is a link.
+  // Sends the page. Each tab but the open one is a link.
   void Show(const Actor& player, const Actor& npc, Section section) const {
     const auto button = [&](int index, bool named, int height) {
       return Markup("<button value=\"{0}\" action=\"bypass -h {1} {2}{3}\" width=92 height={4}>",

@@ -12,7 +12,7 @@ namespace {
 
 using namespace sample;
 
-// A townsman offers those of his trade for which some feature has called World::OnBypass.
+// A service of a trade. A townsman offers those of his trade for which a feature has called World::OnBypass.
 struct Service {
   Trade trade;
   const char *command, *caption, *icon = "";
@@ -79,7 +79,7 @@ constexpr Lines Speeches[] = {
     {npcs::Guard, "В городе спокойно. За воротами смотри в оба.", "Волки подходят всё ближе к стенам. Держись дороги."},
 };
 
-// Every tag that the client renders.
+// This page contains every tag that the client renders.
 constexpr std::string_view NoticeBoard = R"html(<html><head><title>Доска объявлений</title></head><body>
 <center><font color=LEVEL size=3>Доска объявлений</font><br1><img src="OVUI.SquareGray" width=160 height=1></center><br>
 <p>Паром ходит <b>днём и ночью</b>, <i>даже в туман</i>. Груз тяжелее <u>сорока мер</u> оплачивается отдельно:
@@ -104,7 +104,7 @@ std::string Link(std::string_view command, std::string_view caption, std::string
 
 std::string Escaped(std::string_view text) { return Replace(Replace(text, "&", "&amp;"), "<", "&lt;"); }
 
-// Whom a link is for is the player's target. Command: "talk NAME" speaks to him from anywhere.
+// Conversations with townspeople. Links concern the player's target. Command: "talk NAME", from any distance.
 class Townspeople final : public Feature {
  public:
   explicit Townspeople(World& world) : Feature(world) {
@@ -127,7 +127,7 @@ class Townspeople final : public Feature {
 
  private:
   std::string Board() const {
-    constexpr std::string_view End = "<hr>\n<div>";  // of what hangs there
+    constexpr std::string_view End = "<hr>\n<div>";  // end of the notices on the board
     return notice.empty() ? std::string(NoticeBoard)
                           : Replace(NoticeBoard, End, Concat("<hr><p>", notice, "</p>", End));
   }
@@ -161,18 +161,18 @@ class Townspeople final : public Feature {
       const std::string_view command = service.command;
       if (!FindNpc(lines.templateId)->Offers(service.trade) || !world.HasBypass(command.substr(0, command.find(' '))))
         continue;
-      // The client knows the master of the arena, and whoever teaches clans, by a link that names him.
+      // The client recognises the master of the arena and the teacher of clan skills by a link that contains their id.
       const bool names = service.trade == Olympiad || command == "learn_clan_skills";
       const std::string named = names ? Concat("npc_", player.targetId, '_', command) : std::string(command);
       links += Link(named, service.caption, service.icon);
     }
     const std::string news = Link("npc_news", "Что нового в Дунмаре?");
-    // A page grows upwards. Who presses the last line again and again is to find "Назад" there, and no journey.
+    // Pages are aligned at the bottom. Who presses the last link repeatedly must meet "Назад" next, not a teleport.
     const bool sells = FindNpc(lines.templateId)->Offers(Teleports);
     Show(player, lines.greeting, sells ? news + links : links + news);
   }
 
-  std::string notice;  // the last one that a player has pinned up
+  std::string notice;  // the latest notice pinned up by a player
 };
 
 }  // namespace

@@ -54,7 +54,7 @@ class Angling final : public Feature {
     int step = 0, casts = 0;
   };
 
-  // On the pier itself: not in the water beside it, nor on a deck.
+  // True on the pier itself, but not in the water beside it or on a deck.
   static bool AtSpot(const Actor& actor) {
     const WorldPosition at = actor.body.position;
     return std::abs(sample::FloorZ(at.x, at.y, at.z) - at.z) <= 1 &&
@@ -63,7 +63,7 @@ class Angling final : public Feature {
            });
   }
 
-  // To the west, away from the ferry.
+  // Casts the line to the west, away from the ferry.
   bool Cast(Actor& player) {
     const bool hasRod = std::ranges::any_of(player.items, [](const InventoryItem& item) {
       return item.equipped && item.itemId == sample::item::FishingRod;
@@ -83,7 +83,7 @@ class Angling final : public Feature {
     return true;
   }
 
-  // It bites, is pulled in, and the line goes out again.
+  // Next step: the fish bites, is pulled in, and the line is cast again.
   void GoOn(Actor& player, Angler& angler) {
     const int step = angler.step++, id = player.Id();
     angler.next = world.Now() + (step <= Pulls ? PullSeconds : RestSeconds);

@@ -20,11 +20,11 @@ namespace places = sample::places;
 
 constexpr int Speed = 300, Southwards = 16384, HalfTurn = 32768, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
               Stopped = 0;
-// Where one can step aboard, and how wide the step over the gap is.
+// The parts of the deck where players can step aboard, and the width of the step over the gap.
 constexpr int DeckSide = 280, DeckBow = -650, DeckStern = 450, Inboard = 200;
 constexpr double Stride = 40;
 constexpr double StaySeconds = 90, NoticeSeconds = 10;
-constexpr double PierLength = 1500, Astern = 1500, Turning = 3500;  // the last two are ways from a pier
+constexpr double PierLength = 1500, Astern = 1500, Turning = 3500;  // the last two are distances from a pier
 constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
 constexpr WorldPosition Isle{places::FerryAtIsle.x, places::FerryAtIsle.y, places::FerryAtIsle.z};
 
@@ -47,7 +47,7 @@ class Ferry final : public Feature {
           packets::NpcAnswer(c.player.targetId, here ? "Паром стоит у пирса. Коснись палубы, и ты на борту."
                                                      : "Паром сейчас у острова. Подожди на пирсе: он скоро вернётся."));
     });
-    // "ferry wait": it lies in town until "ferry go [SPEED]", and stays where that takes it.
+    // "ferry wait" keeps the ferry in town until "ferry go [SPEED]", after which it stays at the other pier.
     world.OnCommand("ferry", [this](const Command& c) {
       c.Word(0) == "go" ? Depart(c.Number(1, Speed)) : Moor(Town);
       stay = leavesAt = INFINITY;
@@ -69,7 +69,7 @@ class Ferry final : public Feature {
       player.Tell(packets::GetOnVehicle(id, ship.objectId, rider.onDeck.Sample(world.Now())));
   }
 
-  // He comes back on the pier that is nearer.
+  // A passenger who leaves the game returns on the nearer pier.
   void Leaving(Actor& player) override {
     if (!riders.erase(player.Id())) return;
     const sample::Point pier = player.body.position.y < (Town.y + Isle.y) / 2 ? places::PierHead : places::IslePier;
@@ -92,7 +92,7 @@ class Ferry final : public Feature {
     for (auto& [id, actor] : world.Actors()) {
       if (const std::optional<WorldPosition> point = StepAboard(actor)) Board(actor, *point);
     }
-    // Whom no walk has taken from where the ferry has put him has been teleported.
+    // A passenger who is neither where the ferry has put him nor walking has been teleported.
     std::erase_if(riders, [this](const auto& rider) {
       const WorldEntity& body = world.Find(rider.first)->body;
       return body.position != rider.second.put && body.destination == rider.second.put;
@@ -106,11 +106,11 @@ class Ferry final : public Feature {
     WorldPosition put;
   };
 
-  // A client takes it that a ship looks where it goes, so its place is told after that.
+  // The place follows the departure: clients assume that a ship faces its destination, and it corrects that.
   Bytes Departure() const { return packets::VehicleDeparture(ship.objectId, int(ship.speed), 0, ship.destination); }
   Bytes Place() const { return packets::VehiclePosition(ship.objectId, ship.Sample(world.Now()), ship.heading); }
 
-  // At both piers it lies with its bow to the south. On the way back it leaves and comes in astern, and turns at sea.
+  // At both piers the bow points south. On the way back the ferry leaves and arrives astern, and turns at sea.
   int Heading() const {
     if (ship.destination != Town) return Southwards;
     const int y = ship.Sample(world.Now()).y;
@@ -141,7 +141,7 @@ class Ferry final : public Feature {
            });
   }
 
-  // Where on the deck he comes to stand who walks from the pier against the ferry's side.
+  // Returns the place on the deck for a player who walks from the pier against the ferry's side.
   std::optional<WorldPosition> StepAboard(const Actor& actor) const {
     const bool walks = actor.role == Actor::Role::Player && !actor.body.FlyingMounted() && actor.goal &&
                        actor.foeId == 0 && !actor.errand;
@@ -163,7 +163,7 @@ class Ferry final : public Feature {
         ship.ToWorld(rider.onDeck.Sample(world.Now()), world.Now());
   }
 
-  // Nobody walks off the deck: neither after a foe ashore, nor by an order that he gave before he knew he was aboard.
+  // Keeps passengers on deck, even if they pursue a foe ashore or were ordered to move before they were aboard.
   void Keep(Actor& actor, Rider& rider) const {
     const bool strays = actor.body.destination != rider.put;
     Carry(actor, rider);
@@ -172,7 +172,7 @@ class Ferry final : public Feature {
     world.Stop(actor);
   }
 
-  // Who is not aboard yet walks along the pier, which lies to the west.
+  // Walks on the deck. A player who is not aboard yet walks along the pier, which is to the west.
   bool Move(Actor& player, WorldPosition point) {
     const auto rider = riders.find(player.Id());
     if (rider == riders.end()) {
@@ -195,7 +195,7 @@ class Ferry final : public Feature {
     const WorldPosition from = ship.ToLocal(player.body.position, 0),
                         edge{std::clamp(from.x, -DeckEdge, DeckEdge), from.y, 0};
     Carry(player, riders[player.Id()] = {{edge, edge}, {}});
-    world.FollowElement(player);  // he may have come out of the water
+    world.FollowElement(player);  // he may have boarded from the water
     world.TellAll(packets::GetOnVehicle(player.Id(), ship.objectId, edge));
     Call(player, "Паром скоро отчалит");
     return Move(player, point);

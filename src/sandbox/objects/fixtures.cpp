@@ -1,4 +1,4 @@
-// What stands in town and can be used: two doors, a seat and the screen. And, for developers, the walls of a zone.
+// Objects in town that players can use: two doors, a seat and the video screen. For developers: walls of a zone.
 #include <numbers>
 
 #include "protocol/deployment.h"
@@ -58,7 +58,7 @@ class Fixtures final : public Feature {
           {.id = fixture->state.closed ? MessageId::OpenDoorQuestion : MessageId::CloseDoorQuestion},
           QuestionMilliseconds, objectId));
     }
-    player.Tell(packets::ActionFailed());  // it stays the target: the client waits for no other answer
+    player.Tell(packets::ActionFailed());  // the fixture stays the target: the client expects no other answer
     return true;
   }
 
@@ -67,7 +67,7 @@ class Fixtures final : public Feature {
     if (door && door->state.IsDoor() && IsNear(player, *door)) Set(*door, messageId == MessageId::CloseDoorQuestion);
   }
 
-  // The guards do not leave the gate shut for long, and until then nobody passes.
+  // Reopens a shut gate after a while. Until then, stops everybody who would pass it.
   void Tick() override {
     if (!gate.state.closed) return;
     if (world.Now() >= gate.changedAt + GateShutSeconds) return Set(gate, false);
@@ -129,7 +129,7 @@ class Fixtures final : public Feature {
         screenOn ? "Выключить" : "Включить", "</a></body></html>");
   }
 
-  // One short film, over and over.
+  // Shows the same short film over and over.
   void Broadcast(const Command& command) {
     if (command.Word(0) == "switch") {
       screenOn = !screenOn;
@@ -146,16 +146,16 @@ class Fixtures final : public Feature {
       frame.durationMs = FilmMilliseconds;
       frame.volume = VolumeAt(command.player.body.position);
     }
-    command.player.Tell(packets::StaticObject(screen.state));  // a client forgets it with every teleport
+    command.player.Tell(packets::StaticObject(screen.state));  // clients forget the screen with every teleport
     command.player.Tell(packets::CinemaFrame(frame));
   }
 
-  // Only who stands before it hears it.
+  // Returns the film's volume, which is 0 far away from the screen.
   int VolumeAt(WorldPosition listener) const {
     return int(std::max(0.0, 600 - std::sqrt(SquaredDistance(listener, screen.position))));
   }
 
-  // Without a radius it has no walls.
+  // Returns the walls of a zone, or none without a radius.
   static PrimitiveShape Zone(WorldPosition centre, int radius) {
     constexpr int Sides = 24;
     const auto corner = [&](int i) {

@@ -52,7 +52,7 @@ WireWriter Clan(const WorldEntity& p) {
   return w.D(p.allyId).D(p.allyCrestId).C(0);
 }
 
-// Without the unused bytes at the end of a body of fixed size.
+// Returns the body of a component, without the unused bytes at the end of one with a fixed size.
 WireWriter UserInfoBody(const WorldEntity& p, int component) {
   const CharacterStatsState& s = p.characterStats;
   WireWriter w;

@@ -6,13 +6,13 @@
 #include "state/lobby/character_slot.h"
 #include "state/world/own_character_packets.h"
 
-// The packets that describe players. A WorldEntity is their record; a stat that it does not know goes out as 0.
+// The packets that describe players. They are built from a WorldEntity; an unknown stat is sent as 0.
 namespace orvessa::packets {
 
 Bytes CharacterList(std::span<const CharacterSlot> slots, int maximumSlots = 7, bool creationLocked = false);
 Bytes CharacterSelected(const WorldEntity& player, std::int32_t gameMinute);
 
-// The own character: all of it, or only these MainUserInfoPacket::Component values.
+// The own character: everything, or only these MainUserInfoPacket::Component values.
 Bytes UserInfo(const WorldEntity& player);
 Bytes UserInfo(const WorldEntity& player, std::vector<int> components);
 

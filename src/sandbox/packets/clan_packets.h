@@ -13,11 +13,11 @@ namespace orvessa::packets {
 
 Bytes ClanMemberDetails(const MainClanMemberDetails& member);
 Bytes ClanMemberPower(const MainClanMemberPower& member);
-// By rank.
+// The number of members by rank.
 Bytes ClanGradeCounts(const MainClanManagementState::RankMap& counts);
 Bytes ClanRankPrivileges(std::int32_t rank, std::int32_t privileges);
 
-// 0: the wars that the clan has declared; 1: those declared on it.
+// `tab` 0: the wars that the clan has declared; 1: those declared on it.
 Bytes ClanWars(int tab, std::span<const std::string> clans);
 Bytes Alliance(const MainAllianceInfo& alliance);
 Bytes AllianceInvitation(const MainAllyInvitation& invitation);

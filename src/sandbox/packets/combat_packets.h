@@ -6,7 +6,7 @@
 
 namespace orvessa::packets {
 
-// The attack needs one hit at least.
+// `attack` must contain at least one hit.
 Bytes Attack(const ServerAttack& attack);
 Bytes AttackStance(std::int32_t id, bool active);
 Bytes SkillUse(const ServerSkillUse& use);
@@ -17,7 +17,7 @@ Bytes AbnormalVisuals(std::int32_t id, const IdList& effects);
 
 // The own character's target; `levelDifference` is its own level minus the target's.
 Bytes OwnTarget(std::int32_t targetId, int levelDifference, bool dead = false);
-// Anybody's.
+// The target of any actor.
 Bytes TargetSelected(std::int32_t id, std::int32_t targetId, WorldPosition position);
 Bytes TargetRemoved(std::int32_t id, WorldPosition position);
 Bytes ActionFailed(std::int32_t castingBar = 0);

@@ -8,7 +8,7 @@
 #include "runtime/bytes.h"
 #include "state/lobby/character_template.h"
 
-// What the two servers say outside the world: the sign-in, the lobby, and the ends of a connection.
+// The servers' packets outside the world: the sign-in, the lobby, and the ends of a connection.
 namespace orvessa::packets {
 
 // Two numbers that a client must repeat at its next step.
@@ -30,7 +30,7 @@ Bytes PlayRefused(int reason);
 Bytes GameKey(ByteSpan prefix);
 Bytes VersionRefused();
 Bytes Admitted();
-// Refuses the admission, or takes it back at any later time.
+// Refuses admission, or revokes it later.
 Bytes Kick(int reason);
 Bytes Farewell();
 

@@ -18,7 +18,7 @@ void WriteItem(WireWriter& w, const InventoryItem& item) {
   if (augmented) w.D(item.augmentation1).D(item.augmentation2).D(item.augmentation3);
 }
 
-// All that the list and the registration have in common.
+// Writes the fields that the list and the registration have in common.
 void WriteShortcut(WireWriter& w, const KnownShortcut& s) {
   w.D(static_cast<std::int32_t>(s.kind)).D(s.index).C(s.autoUse).D(s.id);
   if (s.kind == ShortcutKind::Skill) w.H(s.level).H(s.subLevel).D(s.reuseGroup).C(0);

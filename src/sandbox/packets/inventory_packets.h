@@ -17,12 +17,12 @@ struct ChangedItem {
 Bytes ItemRecords(const std::vector<InventoryItem>& items);
 Bytes ItemChanges(const std::vector<ChangedItem>& changes);
 
-// An item list is announced, and then sent.
+// An item list is sent after its announcement.
 Bytes ItemListStart(int total);
 Bytes ItemList(const std::vector<InventoryItem>& items);
 Bytes QuestItemList(const std::vector<InventoryItem>& items);
 Bytes InventoryUpdate(const std::vector<ChangedItem>& changes);
-// The slots that are not named are empty.
+// Slots that are not named are empty.
 Bytes Equipment(std::int32_t ownerId, const std::vector<EquippedSlot>& worn);
 Bytes Currency(std::int64_t amount, int occupiedSlots);
 Bytes InventoryLimits(std::int32_t inventory, std::int32_t warehouse, std::int32_t dwarvenRecipes,
@@ -39,10 +39,10 @@ Bytes ShortcutRegistered(const KnownShortcut& shortcut);
 Bytes ShortcutDeleted(std::int32_t index);
 Bytes ShortcutAutoUse(std::int32_t index, bool active);
 Bytes AutoPlaySettings(const MainAutoPlaySettings& settings);
-// Always in three pieces.
+// Returns the page, always in three packets.
 std::vector<Bytes> BoardPage(std::string_view html);
 
-// One packet for each macro, and one for none.
+// Returns one packet for each macro, or a single one when there are none.
 std::vector<Bytes> MacroSnapshot(const std::vector<GameMacro>& macros);
 Bytes MacroSaved(const GameMacro& macro, MacroList::UpdateType type = MacroList::Added);
 Bytes MacroDeleted(std::int32_t id);

@@ -13,7 +13,7 @@ Bytes QuestNotification(const MainQuestJournalNotification& notification);
 Bytes QuestProgress(std::span<const MainQuestJournalEntry> quests);
 Bytes QuestJournal(std::span<const MainQuestJournalEntry> quests);
 Bytes AcceptableQuests(std::int32_t count);
-// The older list; nothing in its mask.
+// The older list of quests, with an empty mask.
 Bytes QuestList(std::span<const MainQuest> quests);
 
 Bytes TeleportFavorites(std::span<const std::int32_t> ids);
@@ -26,7 +26,7 @@ Bytes HuntingZoneLeft(std::int32_t zoneId);
 
 Bytes ObserverStart(WorldPosition view, std::int32_t yaw, std::int32_t pitch);
 Bytes ObserverEnd(WorldPosition back);
-// 0: none, 1 and 2: the player's own side, 3: he watches.
+// `mode` 0: none, 1 and 2: the player's own side, 3: he watches.
 Bytes OlympiadMode(int mode);
 Bytes OlympiadFighterInfo(int side, const OlympiadFighter& fighter);
 

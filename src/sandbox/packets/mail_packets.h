@@ -13,7 +13,7 @@ struct PostFees {
 Bytes Inbox(std::int32_t serverTime, std::span<const MainMailEntry> entries, PostFees fees);
 Bytes Outbox(std::int32_t serverTime, std::span<const MainMailEntry> entries);
 Bytes MailDetails(const MainMailDetails& letter);
-// The announcement, and then the list.
+// The items are sent as an announcement followed by the list.
 Bytes SendableItemsStart(int total);
 Bytes SendableItems(const std::vector<InventoryItem>& items);
 Bytes MailChanges(MailBoard board, std::span<const MainMailChange> changes);

@@ -9,7 +9,7 @@
 
 namespace orvessa::packets {
 
-// Set playerSpeaker for what a player says.
+// For a line spoken by a player, set `playerSpeaker`.
 Bytes Chat(const MainChatMessage& line);
 Bytes SystemMessage(const MainSystemMessage& message);
 // A question to be answered with yes or no.
@@ -17,7 +17,7 @@ Bytes Confirmation(const MainSystemMessage& message, std::int32_t milliseconds, 
 Bytes ScreenText(const ScreenMessage& message);
 Bytes PlaySound(const MainPlaySound& cue);
 Bytes NpcPage(std::int32_t objectId, std::string_view html, std::int32_t itemId = 0, bool large = false);
-// What an NPC answers, with a way back to his greeting. `link` may be "": else it leads on to that command.
+// An NPC's answer, with a link back to his greeting. A non-empty `link` also leads on to that command.
 Bytes NpcAnswer(std::int32_t objectId, std::string_view words, std::string_view link = {},
                 std::string_view caption = {});
 Bytes CinemaFrame(const MainCinemaFrame& frame);

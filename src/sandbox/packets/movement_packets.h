@@ -22,9 +22,9 @@ Bytes Route(WorldPosition goal, const std::vector<WorldPosition>& points);
 Bytes VehicleInfo(std::int32_t id, WorldPosition position, std::int32_t heading);
 Bytes VehiclePosition(std::int32_t id, WorldPosition position, std::int32_t heading);
 Bytes VehicleDeparture(std::int32_t id, std::int32_t speed, std::int32_t rotationSpeed, WorldPosition destination);
-Bytes VehicleRunState(std::int32_t id, std::int32_t state);  // 0: it has stopped
+Bytes VehicleRunState(std::int32_t id, std::int32_t state);  // `state` 0: stopped
 
-// All points lie on the deck, except the one at which a passenger gets off.
+// All points are in deck coordinates, except the one where a passenger gets off.
 Bytes GetOnVehicle(std::int32_t id, std::int32_t vehicleId, WorldPosition point);
 Bytes GetOffVehicle(std::int32_t id, std::int32_t vehicleId, WorldPosition point);
 Bytes MoveOnDeck(std::int32_t id, std::int32_t vehicleId, WorldPosition destination, WorldPosition origin);

@@ -7,22 +7,22 @@
 #include "state/opcodes.h"
 #include "state/world/world_position.h"
 
-// What the builders of server packets share. They write what they are given and check nothing, so a test can make
-// a wrong packet with them as well.
+// Functions that the builders of server packets share. They write their arguments without any check, so that a test can
+// also build invalid packets.
 namespace orvessa::packets {
 
-// A writer that holds the opening bytes of the packet with this opcode.
+// Returns a writer that holds the opening bytes of the packet with this opcode.
 WireWriter Begin(int opcode);
 
-// A packet of nothing but 32-bit fields.
+// Returns a packet that consists of 32-bit fields only.
 Bytes Words(int opcode, std::initializer_list<std::int32_t> fields);
 
-// For WireWriter::B.
+// Both return fields to be written with WireWriter::B.
 Bytes At(WorldPosition position);
 Bytes Ids(std::span<const std::uint16_t> ids);
 Bytes Mask(std::span<const int> components, int bytes);
 
-// A number that the state keeps as a double and the wire as 32 bits.
+// Converts a number that the state keeps as a double and packets hold as 32 bits.
 std::int32_t Whole(double value);
 
 }  // namespace orvessa::packets

@@ -6,7 +6,7 @@ namespace orvessa::packets {
 
 Bytes PrimeShopProducts(PrimeShopList list, std::int64_t ostra, const MainPrimeShopState::Products& products);
 Bytes PrimeShopResult(bool gift, std::int32_t result);
-// The server wants the client to show the shop.
+// Asks the client to show the shop.
 Bytes PrimeShopOpen();
 
 }  // namespace orvessa::packets

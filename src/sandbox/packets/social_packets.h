@@ -11,16 +11,16 @@ namespace orvessa::packets {
 
 Bytes PartyInvitation(std::string_view inviter, std::int32_t rule);
 Bytes PartyJoinAnswer(bool accepted);
-// Without the player whom it is sent to.
+// `members` does not include the player who receives the packet.
 Bytes PartyMembers(std::int32_t leaderId, std::int32_t rule, std::span<const PartyMember> members);
-// Its six points and maximums.
+// The member's six gauge values and maximums.
 Bytes PartyMemberStats(const PartyMember& member);
 Bytes PartyPositions(std::span<const PartyMember> members);
 Bytes PartyVoteRequest(std::string_view requester, std::int32_t rule);
 Bytes PartyVoteResult(bool accepted, std::int32_t rule);
 
 Bytes ClanInvitation(const MainClanInvitation& invitation);
-// The unit has an overview.
+// `unit` must have an overview.
 Bytes ClanRoster(const MainClan& unit);
 Bytes ClanIdentity(const MainPledgeInfo& identity);
 

@@ -10,7 +10,7 @@ std::string Spoken(std::string_view text) {
   if (L::Language() == "ru") return std::string(text);
   std::string spoken;
   while (!text.empty()) {
-    // Texts stand between tags, and between the quotes of their attributes.
+    // Translatable texts are found between tags, and between the quotes of their attributes.
     const std::string_view piece = text.substr(0, text.find_first_of("<>\""));
     const std::string_view words = Trim(piece), english = sample::InEnglish(words);
     const std::size_t start = words.empty() ? 0 : words.data() - piece.data();

@@ -8,21 +8,20 @@
 
 namespace orvessa::packets {
 
-// What the sample game says, in the language that the player has chosen: a whole text, or a page with its tags. All
-// else stays as it is.
+// Translates a text of the sample game, or a page with tags, into the player's language. Unknown texts stay unchanged.
 std::string Spoken(std::string_view text);
 
-// The same for a whole sentence with the holes of Format.
+// Translates a pattern and fills in its values, as Format does.
 template <class... A>
   requires(sizeof...(A) > 0)
 std::string Spoken(std::string_view pattern, const A&... values) {
   return runtime::Format(runtime::Culture::Invariant(), Spoken(pattern), values...);
 }
 
-// "1,400 ostra"
+// Returns an amount of money as text: "1,400 ostra".
 std::string Ostra(std::int64_t amount);
 
-// Whether a player who writes `given` means who or what the sample game calls so in Russian.
+// Returns whether `given` is the Russian name `russian` or its translation.
 bool IsNamed(std::string_view russian, std::string_view given);
 
 }  // namespace orvessa::packets

@@ -74,7 +74,7 @@ Task<> SandboxPlayer::Settle(Task<> operation) {
   co_await Until([this] { return session->ReadQueueMetrics().count == 0; });
 }
 
-// Both directions keep their order, so any request with a sure answer will do.
+// Both directions keep their order, so the answer to any request shows that everything before it has arrived.
 Task<> SandboxPlayer::CatchUp() {
   const int before = skillLists;
   senders::RequestSkills(*session).Ignore();
@@ -108,7 +108,7 @@ Task<> SandboxPlayer::Enter(std::string name) {
   const CharacterSlot* character = FindCharacter(name);
   if (!character) throw ArgumentError("No such character", "name");
   co_await Settle(session->SelectCharacter(character->slot));
-  // Unless the server has sent it back, or has a question.
+  // The server may also send the character back to the lobby, or ask a question.
   co_await Until([this] { return inWorld || session->Stage() == SessionStage::Characters; });
   co_await CatchUp();
 }
@@ -120,7 +120,7 @@ Task<> SandboxPlayer::WalkTo(WorldPosition destination) {
   const double arrival = clock.Now() + HorizontalDistance(Self().position, destination) / Self().MovementSpeed();
   co_await Until([&] { return clock.Now() > arrival; });
   co_await senders::Validate(*session, destination, Self().heading);
-  // The answer says where the server sees it.
+  // The answer to this request tells where the server places the character.
   co_await senders::StopMoving(*session);
   co_await Until([this] { return !Self().moving; });
   Note("stands at ", Place(Self().position));
@@ -133,7 +133,7 @@ Task<> SandboxPlayer::Say(std::string text) {
 }
 
 Task<std::int32_t> SandboxPlayer::AttackBeast() {
-  // A guard may get there first.
+  // Repeat, because a guard may kill the beast first.
   for (struckId = 0; struckId == 0;) {
     co_await Until([this] { return NearestBeast() != nullptr; });
     const std::int32_t id = NearestBeast()->objectId;
@@ -146,7 +146,7 @@ Task<std::int32_t> SandboxPlayer::AttackBeast() {
 
 Task<bool> SandboxPlayer::ReturnToLobby() {
   const Task<bool> answer = session->ReturnToCharacters();
-  answer.Ignore();  // a failure ends the session too, and that may be noticed first
+  answer.Ignore();  // a failure also ends the session, which may be noticed first
   co_await Until([&] { return answer.IsCompleted(); });
   co_await Settle(Task<>::Done());
   co_return co_await answer;
@@ -155,7 +155,7 @@ Task<bool> SandboxPlayer::ReturnToLobby() {
 void SandboxPlayer::Leave() {
   Note("leaves");
   reconnector->Wipe();
-  // A session that was never begun has nothing to report.
+  // Replace the session with an unused one, which has no events to report.
   std::exchange(session, std::make_shared<GameSession>(nullptr, clock))->Dispose();
   inWorld = false;
 }
@@ -168,7 +168,7 @@ Task<> SandboxPlayer::Reconnect() {
     session = result.session;
     PrepareWorld(result.selected);
   } catch (const Error& error) {
-    if (reconnector->State() == ReconnectState::Idle) co_return;  // it has left meanwhile
+    if (reconnector->State() == ReconnectState::Idle) co_return;  // the player has left meanwhile
     Show(reconnector->FailureMessage().value_or(error.Message()));
     stopped = true;
   }
@@ -205,11 +205,11 @@ void SandboxPlayer::PrepareWorld(ByteSpan confirmation) {
   stores.world.Selected(reader);
   stores.combat = std::make_unique<CombatState>(stores.world.PlayerId());
   reconnector->Bind(worldId, stores.world.PlayerId());
-  // If the session has just failed, its event follows.
+  // Ignored: if the session has just failed, its event follows.
   session->EnterWorld().Ignore();
 }
 
-// What was said is never logged, only who spoke.
+// Logs what the player would see. For chat only the speaker is logged, never the text.
 void SandboxPlayer::Narrate(const WorldPacket& packet) {
   const std::int32_t self = stores.world.PlayerId(), subject = WirePacket::Int32At(packet.bytes, 1);
   switch (PacketKey(packet.bytes)) {

@@ -11,15 +11,15 @@
 
 namespace orvessa {
 
-// The session has ended for good. The message is the player's status line.
+// Thrown when the session has ended for good. The message is the player's status line.
 class PlayerStoppedError : public Error {
  public:
   using Error::Error;
 };
 
-// A client without a screen: it drains its session once a frame, comes back by itself when the connection is lost,
-// and tells the log what a player would see. One operation at a time; each ends when its outcome has reached the
-// stores, or fails with a PlayerStoppedError. Main thread.
+// A client without a screen: it drains its session once a frame, reconnects automatically, and logs what a player would
+// see. Only one operation may run at a time; each ends when its outcome has reached the stores, or fails with a
+// PlayerStoppedError. Main thread.
 class SandboxPlayer final : public MainTasks {
  public:
   SandboxPlayer(TransportOptions transport, std::string host, int port);
@@ -27,27 +27,27 @@ class SandboxPlayer final : public MainTasks {
 
   Task<> SignIn(std::string login, Secret password);
   Task<> ChooseWorld(int id);
-  // False when the server refuses; the status line says why.
+  // Returns false when the server refuses; the status line says why.
   Task<bool> Create(std::string name);
   Task<> Enter(std::string name);
   Task<> WalkTo(WorldPosition destination);
   Task<> Say(std::string text);
-  // Gives the id of the nearest beast, once it has taken a blow.
+  // Attacks the nearest beast, and returns its id once it has been hit.
   Task<std::int32_t> AttackBeast();
   Task<bool> ReturnToLobby();
   void Leave();
 
-  // Also while a reconnection runs.
+  // Waits until the condition holds, even during a reconnection.
   Task<> Until(std::function<bool()> condition);
-  // Until the session's task has ended and its events are applied.
+  // Waits until the session's task has ended and its events are applied.
   Task<> Settle(Task<> operation);
-  // Until all that it has asked for is answered and all that the world has told it is in its stores, or it is out.
+  // Waits until all requests are answered and all data are in the stores, or the player has left the world.
   Task<> CatchUp();
 
   GameSession& Session() const { return *session; }
   bool InWorld() const { return inWorld && session->Stage() == SessionStage::InWorld; }
   const std::string& Status() const { return status; }
-  // The status line at the last failure of a session, whether or not it came back.
+  // The status line at the last failure of a session, even if the connection was restored.
   const std::string& LastFailure() const { return lastFailure; }
   const std::vector<GameServerEntry>& Worlds() const { return worlds; }
   const CharacterSlot* FindCharacter(std::string_view name) const;

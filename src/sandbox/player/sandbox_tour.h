@@ -5,8 +5,8 @@
 
 namespace orvessa {
 
-// The whole road with a new character: sign in, create, enter, walk, talk, fight, lose the connection in the middle of
-// the fight, come back, win, return to the lobby, leave. Both must outlive the task. Main thread.
+// Runs a complete visit with a new character: sign in, create, enter, walk, talk, fight, lose the connection during the
+// fight, reconnect, win, return to the lobby, leave. Player and servers must outlive the task. Main thread.
 Task<> TakeSandboxTour(SandboxPlayer* player, SandboxServers* servers, std::string name);
 
 }  // namespace orvessa

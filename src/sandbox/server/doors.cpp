@@ -38,7 +38,7 @@ Task<> Doors::Welcome(std::shared_ptr<Listener> listener, SandboxRoad road, Extr
       std::make_shared<Kind>(realm, std::move(stream), road, extra...)->Run().Detach();
     }
   } catch (const DisposedError&) {
-    // Closed.
+    // The listener has been closed.
   }
 }
 

@@ -14,12 +14,12 @@ struct Ports {
   int login = 0, game = 0;
 };
 
-// The listening ports. Each connection that comes in becomes a Visit. Made with make_shared.
+// The listening ports. Each incoming connection becomes a Visit. Create it with make_shared.
 class Doors final : public WorkerTasks {
  public:
   explicit Doors(std::shared_ptr<Realm> realm) : realm(std::move(realm)) {}
 
-  // The same ports at every call, also after Close. DisposedError for a road that was not opened before that.
+  // Returns the same ports at every call. After Close, throws DisposedError for a road that was never opened.
   Ports Open(SandboxRoad road);
   void Close();
 

@@ -7,13 +7,13 @@
 
 namespace orvessa::sandbox {
 
-// Which steps are to go wrong, and how often each was reached.
+// The planned faults, and how often each step was reached.
 class FaultPlan {
  public:
   void Plan(SandboxStep step, SandboxFault fault, int times) { planned[step] = {std::move(fault), times}; }
   void Clear() { planned.clear(); }
 
-  // Counts the step, and gives what is to happen in its place.
+  // Counts the step, and returns the fault that replaces it, if any.
   std::optional<SandboxFault> Reach(SandboxStep step) {
     ++reached[step];
     Planned& next = planned[step];

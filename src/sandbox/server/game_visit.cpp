@@ -19,7 +19,7 @@ namespace {
 constexpr int GameRevision = 520;
 constexpr int MaxTextLength = WireWriter::MaxStringLength;
 constexpr int NotLetIn = 4, AccountInUse = 7;
-// The one refusal of a deletion that no list follows.
+// The only reason for refusing a deletion that is not followed by a list.
 constexpr int DeletionFailed = 1;
 
 }  // namespace
@@ -68,7 +68,7 @@ bool GameVisit::AcceptsTunnel(const GuardOpening& opening) {
 
 SandboxStep GameVisit::StepOf(ByteSpan request) const {
   const Route* route = RouteOf(request);
-  // A request of the world may still be on its way when the player is back in the lobby.
+  // A request for the world may still arrive when the player is back in the lobby.
   Require(route || account, "Game request out of turn");
   return route ? route->step : SandboxStep::Other;
 }
@@ -119,7 +119,7 @@ void GameVisit::Admit(WireReader& request) {
   const auto promised = realm->admissions.find(named);
   if (promised == realm->admissions.end() || promised->second != shown) return Dismiss(packets::Kick(NotLetIn));
   realm->admissions.erase(promised);
-  // The newer connection wins: the older one may be dead without our knowing.
+  // The newer connection wins: the older one may be dead without the server's knowledge.
   for (Visit* other : realm->visits) {
     if (other->Admitted() == named) other->Dismiss(packets::Kick(AccountInUse));
   }
@@ -230,7 +230,7 @@ void GameVisit::LeaveWorld() {
   record.mp = body.dead ? body.maxMp : body.mp;
 }
 
-// A chosen character is not being deleted, so it stays in the list.
+// The chosen character is always found: one that is being deleted cannot be chosen.
 CharacterSlot& GameVisit::Chosen() const {
   return std::ranges::find(account->characters, chosenId, [](Character& c) { return c.record.objectId; })->record;
 }

@@ -4,8 +4,8 @@
 
 namespace orvessa::sandbox {
 
-// A client at the game server: handshake, lobby, and the ways into the world and out of it. What it asks for inside the
-// world is answered by the world's features.
+// A client at the game server: handshake, lobby, and entering and leaving the world. Its requests inside the world are
+// answered by the world's features.
 class GameVisit final : public Visit {
  public:
   GameVisit(std::shared_ptr<Realm> realm, std::shared_ptr<Stream> stream, SandboxRoad road);

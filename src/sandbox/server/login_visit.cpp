@@ -17,7 +17,7 @@ enum Reason { WrongCredentials = 3, WorldClosed = 4, WorldFull = 15, WorldDown =
 constexpr int TicketBytes = 32;
 constexpr int TicketSeconds = 60;
 
-// Making it takes tens of milliseconds, so the first client's worker does that, once for the process.
+// Generating the key takes tens of milliseconds, so the first client's worker does it, once per process.
 const RsaPrivateKey& ServerKey() {
   static const RsaPrivateKey key = RsaPrivateKey::Generate(8 * CredentialCipher::ModulusSize);
   return key;
@@ -113,7 +113,7 @@ void LoginVisit::AllowPlay(WireReader& request) {
   if (!world->up) return Dismiss(packets::PlayRefused(WorldDown));
   if (world->players >= world->maximumPlayers) return Dismiss(packets::PlayRefused(WorldFull));
   const Admission& admission = realm->admissions[account] = {keys, RandomKeyPair()};
-  // The client reads the ticket on its way to the answer.
+  // Send the ticket first: the client reads it before the answer.
   if (tunnel) SendTicket();
   Dismiss(packets::PlayAccepted(admission.play));
 }

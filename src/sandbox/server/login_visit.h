@@ -7,7 +7,7 @@ namespace orvessa::sandbox {
 // A client at the login server: greeting, session check, credentials, world list, and leave to play.
 class LoginVisit final : public Visit {
  public:
-  // The game port is that of the same road.
+  // `gamePort` belongs to the same road.
   LoginVisit(std::shared_ptr<Realm> realm, std::shared_ptr<Stream> stream, SandboxRoad road, int gamePort);
 
  private:

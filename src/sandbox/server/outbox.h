@@ -9,8 +9,8 @@
 
 namespace orvessa::sandbox {
 
-// The sending side of one client's connection. Its calls only queue, and nothing of anybody else runs inside them, so
-// they may be made under the realm's lock. Made with make_shared.
+// The sending side of one client's connection. Its functions only add to the queue and run no foreign code, so they may
+// be called under the realm's lock. Create it with make_shared.
 class Outbox final : public WorkerTasks {
  public:
   using Job = std::function<Task<>(CancelToken)>;
@@ -23,18 +23,18 @@ class Outbox final : public WorkerTasks {
 
   // All of these take effect in the order of the calls.
   void Send(Bytes packet);
-  void SetCrypt(std::shared_ptr<IPacketCrypt> crypt);  // receive nothing until the next Flush has ended
+  void SetCrypt(std::shared_ptr<IPacketCrypt> crypt);  // do not receive anything until the next Flush has completed
   void Add(Job job);
   Task<> Flush();
 
-  // Holds everything back until Resume.
+  // Holds back everything until Resume.
   void Silence();
   void Resume();
-  // What is still queued is lost.
+  // Drops everything that is still queued.
   void Close();
 
  private:
-  // A client that is so far behind is gone.
+  // A client that falls this far behind is disconnected.
   static constexpr std::size_t MaximumJobs = 100'000;
 
   void StartPump();

@@ -19,7 +19,7 @@ void Realm::KeepTime() {
     const std::shared_ptr<Realm> self = weak.lock();
     if (!self) return;
     std::lock_guard lock(self->gate);
-    // A timer that was ended may have begun already.
+    // A cancelled timer may have started already.
     if (self->tickNumber != number) return;
     self->world.Tick();
     self->KeepTime();

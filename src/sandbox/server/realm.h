@@ -16,7 +16,7 @@ namespace orvessa::sandbox {
 
 class Visit;
 
-// What the login server has promised an account, and the game server checks.
+// The keys that the login server has given to an account, and that the game server checks.
 struct Admission {
   packets::KeyPair login, play;
 
@@ -28,11 +28,11 @@ struct Ticket {
   std::int64_t expiresAt;  // in Unix seconds
 };
 
-// All that the two servers share. Whoever touches what is not constant holds the gate. Made with make_shared.
+// The state that both servers share. Everything that is not constant is guarded by `gate`. Create it with make_shared.
 struct Realm : std::enable_shared_from_this<Realm> {
   explicit Realm(SandboxOptions options);
 
-  // Lets time pass in the world while somebody is in it, and stops it otherwise. Call it when that has changed.
+  // Runs the world's clock while somebody is in it. To be called when the first enters or the last leaves.
   void KeepTime();
 
   Clock& clock;
@@ -40,13 +40,13 @@ struct Realm : std::enable_shared_from_this<Realm> {
 
   std::mutex gate;
   bool stopped = false;
-  std::vector<Visit*> visits;  // each is here while it runs
+  std::vector<Visit*> visits;  // the running visits
   FaultPlan faults;
   std::function<bool(ByteSpan)> intercept;  // may be empty
   std::vector<SandboxWorld> worlds;
   std::string loginNotice;
   Roster roster;
-  // Both admit once, and an account has one of each at most.
+  // Each admits a player once. An account has at most one of each.
   std::map<const Account*, Admission> admissions;
   std::map<const Account*, Ticket> tickets;
   World world;

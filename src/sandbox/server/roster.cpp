@@ -22,7 +22,7 @@ constexpr CharacterTemplate Kinds[] = {
     Kind(3, 44, {44, 26, 48, 16, 14, 26}), Kind(3, 49, {28, 22, 32, 32, 18, 42}), Kind(4, 53, {40, 28, 46, 20, 14, 26}),
 };
 
-constexpr std::int64_t UnixTimeOfFirstId = 750'000'000;  // so that there are numbers for decades
+constexpr std::int64_t UnixTimeOfFirstId = 750'000'000;  // leaves enough ids for decades
 
 bool IsPlainName(std::string_view name) {
   for (const char32_t c : CodePoints(name)) {
@@ -81,7 +81,7 @@ std::optional<Roster::Refusal> Roster::Create(Account& account, CharacterSlot ch
   if (Length16(character.name) > CharacterLobbyRequests::MaxNameLength) return NameTooLong;
   if (!IsPlainName(character.name)) return NameForbidden;
   if (IsTaken(character.name)) return NameTaken;
-  // A client keeps settings by this number, from start to start: a new character must not find another's.
+  // Ids increase across restarts: clients store settings by id, and a new character must not get those of an old one.
   nextObjectId = std::max<std::int64_t>(nextObjectId, ToUnix(clock.Utc()) - UnixTimeOfFirstId);
   Add(account, std::move(character));
   return {};

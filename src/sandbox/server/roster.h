@@ -26,7 +26,7 @@ class Roster {
  public:
   static constexpr int DeletionSeconds = 7 * 24 * 3600;
 
-  // The reasons with which a creation is refused.
+  // The reasons for refusing a new character.
   enum Refusal { NoSuchKind, NoRoom, NameTaken, NameTooLong, NameForbidden, CreationClosed };
 
   explicit Roster(const SandboxOptions& options);
@@ -35,7 +35,7 @@ class Roster {
 
   Account& First();
   Account* Find(std::string_view login);
-  // Those whose time has run out are gone from here on.
+  // Lists the characters, and first removes those whose deletion is due.
   std::vector<CharacterSlot> List(Account& account) const;
   Bytes ListPacket(Account& account) const;
   static Character* At(Account& account, int slot);

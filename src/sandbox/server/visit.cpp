@@ -29,9 +29,9 @@ Task<> Visit::Run() {
   } catch (const DataError& error) {
     LogWarning("[Sandbox] a client broke the protocol: ", error.Message());
   } catch (const IoError&) {
-    // The client has gone.
+    // The client has disconnected.
   } catch (const DisposedError&) {
-    // We have hung up.
+    // The server has closed the connection.
   }
 }
 

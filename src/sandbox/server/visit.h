@@ -10,8 +10,8 @@
 
 namespace orvessa::sandbox {
 
-// One connection to one of the servers, from its tunnel's opening to its end. It reads the requests and lets the
-// planned faults happen; the two kinds below it answer. Everything but Run is called under the realm's lock.
+// One connection to one of the servers, from its tunnel's opening to its end. It reads the requests and applies the
+// planned faults; its two subclasses answer. Everything except Run is called under the realm's lock.
 class Visit : public WorkerTasks {
  public:
   virtual ~Visit() = default;
@@ -19,28 +19,28 @@ class Visit : public WorkerTasks {
   Task<> Run();
 
   Outbox& Out() const { return *out; }
-  // The account that the game server has let in, until it leaves.
+  // The account that the game server has admitted, until it leaves.
   virtual const Account* Admitted() const { return nullptr; }
-  // Ends it at once.
+  // Closes the connection at once.
   void Cut();
-  // Ends it with a last packet. The client hangs up, so that no reset overtakes that packet.
+  // Ends the visit with a last packet. Closing is left to the client, so that a reset cannot overtake that packet.
   void Dismiss(Bytes packet);
 
  protected:
   Visit(std::shared_ptr<Realm> realm, std::shared_ptr<Stream> stream, SandboxRoad road, SandboxStep tunnelStep);
 
-  // Before the first request.
+  // Called before the first request.
   virtual Task<> Begin() { return Task<>::Done(); }
   virtual bool AcceptsTunnel(const GuardOpening& opening) = 0;
-  // DataError for a request that may not come now. It ends the visit, as does any other malformed request.
+  // Throws DataError for a request that is not allowed now, which ends the visit like any malformed request.
   virtual SandboxStep StepOf(ByteSpan request) const = 0;
   virtual void Handle(SandboxStep step, ByteSpan request) = 0;
-  // For the faults that answer in some way.
+  // Handles the faults that send some answer.
   virtual void Misbehave(SandboxStep step, const SandboxFault& fault, ByteSpan request) = 0;
-  // It may be called more than once.
+  // Called at the end of the visit, possibly more than once.
   virtual void Leave() {}
 
-  // One step, or its fault; ends when the answer has left. Not under the lock.
+  // Handles one step, or applies its fault. Ends when the answer has been sent. Must not be called under the lock.
   Task<> Take(SandboxStep step, Bytes request);
 
   const std::shared_ptr<Realm> realm;
@@ -50,7 +50,7 @@ class Visit : public WorkerTasks {
  private:
   Task<> Converse();
   Task<> OpenTunnel();
-  // Counts the step, and waits out a silence. Gives any other fault.
+  // Counts the step, and waits until a silence is over. Returns any other fault.
   Task<std::optional<SandboxFault>> Reach(SandboxStep step);
   void End();
 
@@ -58,7 +58,7 @@ class Visit : public WorkerTasks {
   bool ended = false;
 };
 
-// For keys that a client must not be able to guess.
+// Both return random keys that a client cannot guess.
 Bytes RandomKey(int size);
 packets::KeyPair RandomKeyPair();
 

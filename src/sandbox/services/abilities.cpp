@@ -11,7 +11,7 @@ namespace {
 constexpr int LevelsToAPoint = 2, MostPoints = 30;
 constexpr std::int64_t ResetPrice = 500;
 
-// Commands: "abilities show" and "abilities close" are the server's wishes for the window.
+// Commands: "abilities show" and "abilities close" ask the client to show and close the window.
 class Abilities final : public Feature {
  public:
   explicit Abilities(World& world) : Feature(world) {

@@ -24,7 +24,7 @@ class Boxes final : public Feature {
   }
 
  private:
-  // Its kind; 0 for what is no box.
+  // Returns the item id of the box, or 0 when the object is not a box.
   static std::int32_t BoxAt(const Actor& player, std::int32_t objectId) {
     const auto stack = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
     return stack == player.items.end() || sample::ContentsOf(stack->itemId).empty() ? 0 : stack->itemId;

@@ -26,7 +26,7 @@ int TierOf(int classId) {
   return tier;
 }
 
-// Command: "class_tree" tells of a change that is due, as the server does after a new level.
+// Changes of class. Command: "class_tree" announces a change that is due, as the server does after a new level.
 class ClassTree final : public Feature {
  public:
   explicit ClassTree(World& world) : Feature(world) {
@@ -56,7 +56,7 @@ class ClassTree final : public Feature {
     return classes;
   }
 
-  // An offer that nobody asked for waits until the conversation has ended.
+  // Ends the conversation, because the client does not show an unrequested offer before.
   static void TakeLeave(const Actor& player) {
     const int next = NextLevel(player);
     const std::string words = !Available(player).empty() ? "Дороги перед тобой. Простимся, и выбирай."

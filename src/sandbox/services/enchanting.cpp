@@ -30,7 +30,7 @@ const InventoryItem* FindItem(const Actor& player, std::int32_t objectId) {
   return found == player.items.end() ? nullptr : &*found;
 }
 
-// A scroll is armed, an item is named, and then the scroll is spent on it; or a whole list of them at once.
+// Enchanting: a scroll is armed, an item is chosen, and then the scroll is used up on it; or many items at once.
 class Enchanting final : public Feature {
  public:
   explicit Enchanting(World& world) : Feature(world), bag(world.Get<Bag>()) {
@@ -59,7 +59,7 @@ class Enchanting final : public Feature {
       r.player.Tell(Words(MultiEnchantOpcode::CheckAnswer, {fits ? Accepted : Refused}));
     });
     world.On(Multi::Enchant, [this](Request r) { EnchantMany(r); });
-    // "enchanted ITEM LEVEL": the first piece that the player carries.
+    // "enchanted ITEM LEVEL" changes the first such item that the player carries.
     world.OnCommand("enchanted", [this](const Command& c) {
       const auto item = std::ranges::find(c.player.items, c.Number(0), &InventoryItem::itemId);
       if (item == c.player.items.end()) throw ArgumentError("He has no such item");
@@ -129,7 +129,7 @@ class Enchanting final : public Feature {
         Words(ItemEnchantOpcode::FailReward, {item->objectId, 0, 0, 1, left.itemId, std::int32_t(left.count)}));
   }
 
-  // Spends a scroll.
+  // Uses up a scroll on the item, and returns the result.
   Result Attempt(Actor& player, std::int32_t objectId, std::int32_t scroll) {
     const InventoryItem item = *FindItem(player, objectId);
     bag.Take(player, scroll);

@@ -13,7 +13,7 @@ namespace {
 constexpr std::int64_t Fee = 100;
 constexpr int HeaderPart = 1, ItemsPart = 2;
 
-// The warehouse keeper sends things to the other characters of the account. Nobody tells the sender of their arrival.
+// The warehouse keeper sends items to the other characters of the account. The sender gets no notice of their arrival.
 class Freight final : public Feature {
  public:
   explicit Freight(World& world) : Feature(world) {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::int64_t DyesNeeded = 2, Price = 300;
 
-// The first six attributes of the wire.
+// The first six attributes in the order of the packets.
 using Stat = std::optional<std::int32_t> CharacterStatsState::*;
 constexpr Stat Stats[] = {&CharacterStatsState::intelligence, &CharacterStatsState::strength,
                           &CharacterStatsState::constitution, &CharacterStatsState::mentality,
@@ -56,7 +56,7 @@ class Henna final : public Feature {
  private:
   void Entered(Actor& player) override { TellInstalled(player); }
 
-  // Enough for one symbol of each kind of which he has none.
+  // Gives enough dye for one symbol of each kind of which the player has none.
   void GiveDyes(Actor& player) {
     for (const Symbol& symbol : Symbols) {
       const bool wanted = Bag::Count(player, symbol.dye) == 0 && std::ranges::count(drawn[player.Id()], &symbol) == 0;
@@ -65,7 +65,7 @@ class Henna final : public Feature {
     TellOffers(player);
   }
 
-  // The symbols whose dye he carries.
+  // Lists the symbols whose dye the player carries.
   static void TellOffers(const Actor& player) {
     const auto carried = [&](const Symbol& symbol) { return Bag::Count(player, symbol.dye) > 0; };
     WireWriter w = packets::Begin(HennaOpcode::DrawList);

@@ -6,14 +6,14 @@
 
 namespace orvessa::sandbox {
 
-// Decides what may fail. Command: "luck good bad good" settles the next three results.
+// Decides about everything that may fail. Command: "luck good bad good" fixes the next three results.
 class Luck final : public Feature {
  public:
   static constexpr int Certain = 10'000;
 
   explicit Luck(World& world);
 
-  // With this chance in hundredths of a percent, unless it was settled.
+  // Returns true with this chance, in hundredths of a percent, unless the result was fixed.
   bool Smiles(int chance);
 
  private:

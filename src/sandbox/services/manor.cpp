@@ -15,7 +15,7 @@ namespace item = sample::item;
 
 constexpr int ManorId = 1, Limit = 2000;
 
-// A plant: what is sown, what is reaped, and what the manor gives for it.
+// A plant: its seed, its crop, and what the manor pays for the crop.
 struct Plant {
   int seed, crop, level, reward1, reward2;
   int seedPrice, cropPrice;
@@ -29,7 +29,7 @@ struct Lot {
   int reward = 1;
 };
 
-// The steward's manor. Whoever asks may change its tables here.
+// The steward's manor. Here every player may change its tables.
 class Manor final : public Feature {
  public:
   explicit Manor(World& world) : Feature(world) {

@@ -14,7 +14,8 @@ namespace {
 using packets::Words;
 
 constexpr int WholeFee = 100;
-// Of the tables of options: the steps from a level to the next, and from a block; the single stats; and the skills.
+// Layout of the option tables: the number of options from one level to the next and from one block to the next, the
+// number of single stats, and the range of skills.
 constexpr int OptionsOfALevel = 91, OptionsOfABlock = 40 * OptionsOfALevel, Stats = 13, LevelsOfAStone = 5,
               FirstSkillOption = 14'561, SkillOptions = 3;
 
@@ -72,7 +73,7 @@ class Melting final : public Feature {
     TellRolled(r.player, rolled[r.player.Id()].option, true);
   }
 
-  // A stat, and another one or a skill.
+  // Returns a random option: one stat, together with another stat or a skill.
   MainAugmentOption OptionOf(int stoneGrade) {
     const int level = stoneGrade * LevelsOfAStone + world.Roll(LevelsOfAStone), stat = world.Roll(Stats);
     const auto option = [&](int block, int which) {

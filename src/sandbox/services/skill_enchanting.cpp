@@ -16,7 +16,7 @@ using packets::Words;
 
 constexpr int FirstChance = 92, ChanceLostWithAStep = 14, WholeChance = 100, PointsForAStep = 20;
 
-// Olm makes a skill better along a route of its own, and asks for books.
+// Skill enchanting: Olm improves a skill along a route, in exchange for books.
 class SkillEnchanting final : public Feature {
  public:
   explicit SkillEnchanting(World& world) : Feature(world) {
@@ -62,7 +62,7 @@ class SkillEnchanting final : public Feature {
     return step;
   }
 
-  // Those that are enchanted already; he chooses from his own list when there are none.
+  // Lists the enchanted skills. When there are none, the player chooses from the client's own list.
   static void TellSkills(const Actor& player) {
     std::vector<KnownSkill> enchanted = Skills::KnownTo(player);
     std::erase_if(enchanted, [](const KnownSkill& skill) { return skill.subLevel == 0; });

@@ -15,7 +15,7 @@ namespace {
 
 namespace skill = sample::skill;
 
-// The next level of a skill costs its price as often as that level says.
+// A skill that the mentor teaches. The prices are multiplied by the new level.
 struct Lesson {
   int skillId;
   std::int64_t skillPoints;
@@ -28,7 +28,7 @@ constexpr Lesson Lessons[] = {
     {skill::Whirl, 260, sample::item::Spellbook, 2},  {skill::WeaponMastery, 90, sample::item::Ostra, 250},
 };
 
-// A clan pays with its reputation and its leader's money, as often as the level says.
+// Skills for a clan. It pays with its reputation and its leader's money; both prices are multiplied by the level.
 constexpr int ClanSkills[] = {skill::FirstClanSkill, skill::FirstClanSkill + 1, skill::FirstClanSkill + 2};
 constexpr int ClanReputation = 15'000, ClanMoney = 500;
 
@@ -38,7 +38,7 @@ struct Offer {
   std::int64_t SkillPoints() const { return lesson.skillPoints * level; }
 };
 
-// The mentor teaches the next level of what somebody knows, and the herald that of what a clan does.
+// Teaching of skills. The mentor teaches players the next level of their skills, the herald those of the clan.
 class SkillLearning final : public Feature {
  public:
   explicit SkillLearning(World& world) : Feature(world) {
@@ -95,7 +95,7 @@ class SkillLearning final : public Feature {
            level <= sample::FindSkill(skillId)->levels;
   }
 
-  // This list does not say whose it is.
+  // Sends the clan's list, which does not name its type.
   void TellClanOffers(const Actor& player) const {
     WireWriter rows;
     int count = 0;
@@ -160,7 +160,7 @@ class SkillLearning final : public Feature {
     if (taught) TellOffers(r.player);
   }
 
-  std::map<int, int> clanLevels;  // of what the clan has learned
+  std::map<int, int> clanLevels;  // levels of the skills that the clan has learned
 };
 
 }  // namespace

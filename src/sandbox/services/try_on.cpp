@@ -15,7 +15,7 @@ constexpr int ListKind = 5056, ResultKind = 59, ListId = 31, FeeShare = 20;
 
 std::int64_t FeeOf(const sample::Item& item) { return std::max<std::int64_t>(10, item.price / FeeShare); }
 
-// The merchant lets one try on all that can be worn.
+// The merchant's fitting room, for everything that can be worn.
 class TryOn final : public Feature {
  public:
   explicit TryOn(World& world) : Feature(world) {

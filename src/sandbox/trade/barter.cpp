@@ -21,7 +21,7 @@ ExchangeIngredient Line(const sample::ExchangePart& part) {
           .enchant = std::uint16_t(part.enchant)};
 }
 
-// Tilda gives things for other things.
+// Tilda's exchange of items for other items.
 class Barter final : public Feature {
  public:
   explicit Barter(World& world) : Feature(world), bag(world.Get<Bag>()) {
@@ -68,7 +68,7 @@ class Barter final : public Feature {
     r.player.Tell(MessageId::ExchangeDone);
   }
 
-  // From as many pieces as it needs.
+  // Takes items from as many stacks or pieces as are needed.
   void Take(Actor& player, std::int32_t itemId, std::int64_t count) {
     while (count > 0) {
       const auto held = std::ranges::find_if(

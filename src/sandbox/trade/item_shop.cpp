@@ -14,7 +14,7 @@ namespace {
 
 constexpr int Done = 1, Sold = -2, NoRoom = -4, NobodyOfThatName = -17, OneselfIsNobody = -18, NotEnoughMoney = -25;
 
-// The item shop. What is given to somebody else is gone. Command: "item-shop" shows it.
+// The item shop. Gifts to others disappear. Command: "item-shop" shows it.
 class ItemShop final : public Feature {
  public:
   explicit ItemShop(World& world) : Feature(world), bag(world.Get<Bag>()) {
@@ -75,7 +75,7 @@ class ItemShop final : public Feature {
   }
   void TellRecent(const Actor& player) { TellChosen(player, PrimeShopList::Recent, visits[player.Id()].recent); }
 
-  // Takes the money, if all is well. Gives the result's code.
+  // Takes the money if the purchase is valid. Returns the result's code.
   int Pay(Actor& player, const PrimeShopProduct* product, std::int32_t amount) {
     if (!product || amount < 1 || amount > MainPrimeShopRequests::MaximumAmount) return Sold;
     const bool pays = bag.Take(player, Bag::Money, std::int64_t(product->price) * amount);

@@ -14,8 +14,7 @@ namespace {
 constexpr std::int32_t FirstKeeperId = 700'001, North = 49152;
 constexpr int Spacing = 70, LooksApart = 5;
 constexpr double GetsUpAfter = 0.3;
-// On both sides of the way to the pier, and so far apart that the signs can be read from the street, and Kort's name
-// from the ferry.
+// Places on both sides of the way to the pier. The signs can be read from the street, and Kort's name from the ferry.
 constexpr int OnTheQuay[] = {82230, 82390, 82840, 83000}, RowY = 149870;
 
 std::string& SignPlace(WorldEntity& body) {

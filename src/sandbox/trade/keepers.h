@@ -2,26 +2,26 @@
 
 #include "sandbox/world/world.h"
 
-// What private stores and workshops have in common: somebody sits there under a sign.
+// Functions shared by private stores and workshops, whose keepers sit under a sign.
 namespace orvessa::sandbox {
 
 constexpr double TradeReach = 250, CustomerSeconds = 8;
 
-// A player of the sandbox's own in the row on the quay, or in one where somebody stands.
+// Creates one of the sandbox's own keepers, in the row on the quay or in one near an actor.
 Actor Keeper(int number, std::string_view name, std::int32_t operation, const Actor* near = nullptr);
-// Everybody reads the sign that his body has.
+// Returns the packet with the keeper's sign, whose text is in his body.
 Bytes SignOf(const Actor& keeper);
 void OpenStall(World& world, Actor& keeper, std::int32_t operation, std::string sign);
-// He gets up a moment later, unless he does so himself.
+// Closes the store. The keeper gets up a moment later, unless he has done so himself.
 void CloseStall(World& world, Actor& keeper);
-// What stands in an open private store, and its price for one piece.
+// An item in an open private store, and its price for one piece.
 struct StallWare {
   const Actor* keeper;
   InventoryItem item;
   std::int64_t price;
 };
 std::vector<StallWare> StallWares(World& world);
-// Somebody who might buy. Null when nobody is here.
+// Returns an actor who might buy, or null when there is none.
 const Actor* Customer(World& world, const Actor& keeper);
 
 }  // namespace orvessa::sandbox

@@ -17,7 +17,7 @@ namespace {
 constexpr double ThinkingSeconds = 0.6;
 constexpr std::int64_t GiftCount = 3;
 
-// The inhabitants who look like players always agree. They offer what they have got in an earlier trade, or else some
+// Trades with the inhabitants who look like players. They always agree, offer items from an earlier trade or else some
 // herring, and confirm after the player. Command: "invite-trade NAME".
 class PlayerTrades final : public Feature {
  public:
@@ -114,7 +114,7 @@ class PlayerTrades final : public Feature {
     });
   }
 
-  // False, and nobody gets anything, when something has gone meanwhile.
+  // Carries out the trade. Returns false, and changes nothing, when an item is no longer there.
   bool Exchanged(Actor& player, const Exchange& trade) {
     Actor* partner = world.Find(trade.partner);
     const bool complete = partner && std::ranges::all_of(trade.given, [&player](const auto& row) {
@@ -137,7 +137,7 @@ class PlayerTrades final : public Feature {
 
   Bag& bag;
   std::map<std::int32_t, Exchange> trades;        // by player
-  std::map<std::int32_t, std::int32_t> inviters;  // the same
+  std::map<std::int32_t, std::int32_t> inviters;  // by player
 };
 
 }  // namespace

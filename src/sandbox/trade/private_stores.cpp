@@ -54,8 +54,8 @@ std::int64_t ShopPrice(std::int32_t itemId) {
   return item ? item->price : 0;
 }
 
-// Stores of players, and the sandbox's own in a row on the quay. A store that a player opens finds its customers.
-// Command: "market" opens that row around the player.
+// Stores of players, and the sandbox's own in a row on the quay. A player's store gets customers. Command: "market"
+// opens that row around the player.
 class PrivateStores final : public Feature {
  public:
   explicit PrivateStores(World& world) : Feature(world), bag(world.Get<Bag>()) {
@@ -102,7 +102,7 @@ class PrivateStores final : public Feature {
     stores.erase(player.Id());
   }
 
-  // Choosing the keeper again leads to his goods.
+  // Selecting the keeper a second time shows his goods.
   bool Chosen(Actor& player, std::int32_t objectId) override {
     Actor* keeper = world.Find(objectId);
     if (!keeper || keeper == &player || player.targetId != objectId || !keeper->body.HasPrivateStore()) return false;
@@ -128,9 +128,9 @@ class PrivateStores final : public Feature {
     std::string sign;
     std::vector<Line> lines;
     double nextCustomer = 0;
-    const Seat* seat = nullptr;  // on the quay
+    const Seat* seat = nullptr;  // place in the row on the quay; null for a player's store
   };
-  // What a customer asks for.
+  // An item that a customer wants to buy or sell.
   struct Order {
     Line* line;
     std::int32_t objectId;
@@ -151,13 +151,13 @@ class PrivateStores final : public Feature {
     OpenStall(world, keeper, seat.operation, seat.sign);
   }
 
-  // What is left when the last line has gone.
+  // Removes empty lines, and closes the store when none is left.
   void CloseIfEmpty(Actor& keeper, Store& store) {
     std::erase_if(store.lines, [](const Line& line) { return line.item.count == 0; });
     if (!store.lines.empty()) return;
     CloseStall(world, keeper);
     if (!store.seat) return;
-    keeper.busyUntil = world.Now() + RestockSeconds;  // he waits where he is
+    keeper.busyUntil = world.Now() + RestockSeconds;  // he stays in his place
     world.After(RestockSeconds, keeper, [this, seat = store.seat](Actor& actor) { Restock(actor, *seat); });
   }
 
@@ -247,7 +247,7 @@ class PrivateStores final : public Feature {
     w.Q(Bag::Count(player, Bag::Money)).D(0).D(int(lines.size()));
     for (int place = 0; const Line& line : lines) {
       InventoryItem shown = line.item;
-      if (buys) {  // which of the customer's things would do
+      if (buys) {  // the customer's item that would fit
         const auto his = std::ranges::find_if(player.items, [&](const InventoryItem& item) {
           return item.itemId == line.item.itemId && !item.equipped && item.enchant == line.item.enchant;
         });
@@ -262,7 +262,7 @@ class PrivateStores final : public Feature {
     player.Tell(w.Bytes());
   }
 
-  // The keeper, if he is near and still does that.
+  // Returns the keeper, if he is near and his store is still open for this.
   Actor* KeeperFor(Request r, bool buys) {
     Actor* keeper = world.Find(r.fields.D());
     const bool open = keeper && keeper != &r.player && keeper->body.HasPrivateStore() &&
@@ -335,7 +335,7 @@ class PrivateStores final : public Feature {
     CloseIfEmpty(*keeper, store);
   }
 
-  // Takes the first thing, or brings as much of it as the keeper can pay. A package goes as a whole.
+  // Buys the first item of a player's store, or sells him as much as he can pay for. A package is sold as a whole.
   void Serve(Actor& keeper, Store& store, const Actor& customer) {
     const std::int32_t operation = keeper.body.operationType;
     for (Line& line : store.lines) {

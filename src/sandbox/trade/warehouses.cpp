@@ -11,9 +11,9 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr int PrivateWarehouse = 1;
-constexpr std::int64_t Fee = 30;  // for a row
+constexpr std::int64_t Fee = 30;  // for each row
 
-// What Gordey keeps for each player.
+// Gordey's warehouse, which stores each player's items.
 class Warehouses final : public Feature {
  public:
   explicit Warehouses(World& world) : Feature(world), bag(world.Get<Bag>()) {
@@ -37,7 +37,7 @@ class Warehouses final : public Feature {
     player.Tell(packets::WarehouseList(deposit, PrivateWarehouse, slots, items));
   }
 
-  // None when one of them is not there, or named twice.
+  // Returns nothing when an item is missing or named twice.
   static std::optional<std::vector<Row>> ReadRows(Request r, const std::vector<InventoryItem>& things) {
     std::vector<Row> rows;
     for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {

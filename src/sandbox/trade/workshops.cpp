@@ -35,8 +35,8 @@ WireWriter& WriteMp(WireWriter& w, const Actor& crafter) {
   return w.D(packets::Whole(crafter.body.mp)).D(packets::Whole(crafter.body.maxMp));
 }
 
-// Books of recipes and crafting; workshops of players, and one on the quay. A workshop that a player opens finds its
-// customers. Command: "workshop" opens that one beside the player.
+// Books of recipes and crafting; workshops of players, and one on the quay. A player's workshop gets customers.
+// Command: "workshop" opens that one beside the player.
 class Workshops final : public Feature {
  public:
   explicit Workshops(World& world) : Feature(world), bag(world.Get<Bag>()) {
@@ -82,7 +82,7 @@ class Workshops final : public Feature {
   bool Chosen(Actor& player, std::int32_t objectId) override {
     Actor* keeper = world.Find(objectId);
     if (!keeper || keeper == &player || player.targetId != objectId || !keeper->body.HasWorkshop()) return false;
-    player.Tell(packets::ActionFailed());  // he stays the target: the client waits for no other answer
+    player.Tell(packets::ActionFailed());  // the keeper stays the target: the client expects no other answer
     world.Approach(player, *keeper, TradeReach / 2, [this](Actor& self, Actor& other) { TellOffers(self, other); });
     return true;
   }
@@ -164,7 +164,7 @@ class Workshops final : public Feature {
 
   // ---- Crafting
 
-  // False, with the reason, when something is missing.
+  // Takes the materials and the fee. Returns false, and tells the reason, when something is missing.
   bool TakeMaterials(Actor& customer, Actor& crafter, const sample::Recipe& recipe, std::int64_t fee) {
     if (crafter.body.mp < recipe.mp) {
       customer.Tell(sample::message::NotEnoughMp);
@@ -252,7 +252,7 @@ class Workshops final : public Feature {
     player.Tell(w.Bytes());
   }
 
-  // Refuses what is not on offer here.
+  // Reads an order, and refuses one for something that is not offered here.
   std::optional<Order> OrderOf(Request r) {
     Actor* keeper = world.Find(r.fields.D());
     const std::int32_t id = r.fields.D();
@@ -278,7 +278,7 @@ class Workshops final : public Feature {
   Bag& bag;
   std::map<std::int32_t, std::vector<std::int32_t>> known;  // recipes, by player
   std::map<std::int32_t, Workshop> offers;                  // by keeper
-  std::map<std::int32_t, std::string> signs;                // before they hang
+  std::map<std::int32_t, std::string> signs;                // texts of signs whose workshop is not open yet
 };
 
 }  // namespace

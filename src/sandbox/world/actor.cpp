@@ -16,7 +16,7 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr std::int32_t TowardsTheHarbour = 16384;
-// Below those that the world gives. A character's own number may be large.
+// Item ids of players, below the ids that the world assigns. A character's own id may be large.
 constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100, PlayersWithItems = 100'000;
 constexpr std::int64_t MoneyPerLevel = 1250, SkillPointsPerLevel = 60;
 constexpr int NoElement = 254;

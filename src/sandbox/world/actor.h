@@ -12,18 +12,18 @@
 
 namespace orvessa::sandbox {
 
-// Somebody in the world, as the server knows them. Times are seconds on the servers' clock.
+// An actor in the world, as the server knows it. Times are seconds on the servers' clock.
 struct Actor {
   enum class Role { Player, Townsman, Guard, Beast, Pet };
 
   std::int32_t Id() const { return body.objectId; }
-  // To its client, if it has one.
+  // Sends a packet to the actor's client, if it has one.
   void Tell(const Bytes& packet) const {
     if (tell) tell(packet);
   }
   void Tell(std::int32_t messageId, std::vector<SystemMessageArgument> arguments = {}) const;
 
-  // What it will do when it has come near somebody, or near a place.
+  // The action to perform as soon as the actor is close enough to another actor or to a place.
   struct Errand {
     std::int32_t targetId;
     std::optional<WorldPosition> place;
@@ -34,33 +34,33 @@ struct Actor {
   Role role = Role::Player;
   WorldEntity body;
   WorldPosition home;
-  // While it moves, it has left `origin` at that time for the body's destination.
+  // While the actor moves: where and when it left for the body's destination.
   WorldPosition origin;
   double leftAt = 0;
-  std::optional<WorldPosition> goal;    // where its way ends, after this leg or more
-  std::optional<WorldPosition> onward;  // where it goes from there, past what stands between
+  std::optional<WorldPosition> goal;    // end of its current way, after this leg or more
+  std::optional<WorldPosition> onward;  // next destination after `goal`, around an obstacle
   std::optional<Errand> errand;
-  double castingUntil = 0;    // or stunned
-  std::int32_t targetId = 0;  // whom it has selected
-  std::int32_t foeId = 0;     // whom it fights
-  double busyUntil = 0;       // its next blow, whim or rebirth
+  double castingUntil = 0;    // also while stunned
+  std::int32_t targetId = 0;  // the selected actor
+  std::int32_t foeId = 0;     // the actor that it fights
+  double busyUntil = 0;       // time of its next blow, movement or return from death
 
   // Players only.
-  bool watches = false;  // from a place where he can do nothing else
+  bool watches = false;  // watches from a place where he can do nothing else
   std::function<void(const Bytes&)> tell;
   std::vector<InventoryItem> items;
   std::vector<std::pair<std::int32_t, std::string>> siblings;  // the other characters of his account
-  std::map<int, int> learnedSkills;  // their levels, where a mentor has taught him more than he had
+  std::map<int, int> learnedSkills;  // levels taught by a mentor, if higher than the player's own
   std::map<int, int> skillSteps;     // the sub-levels of his enchanted skills
 };
 
-// With the stats of its level and a traveller's things.
+// Creates a player with the stats of his level and a traveller's items.
 Actor PlayerFrom(const CharacterSlot& character);
-// Attack and defence: those of its level and of what it wears.
+// Sets attack and defence according to the actor's level and equipment.
 void FitFigures(Actor& actor);
-// What a player's level gives him: his points, and his figures.
+// Sets the points, attack and defence that belong to the player's level.
 void GrowWithLevel(Actor& player);
-// What others are told about it when they first see it.
+// Returns the packet that describes the actor to others when they first see it.
 Bytes InfoPacket(const Actor& actor);
 Bytes HealthPacket(const WorldEntity& body);
 inline SystemMessageArgument NumberArgument(std::int64_t number) {

@@ -10,7 +10,7 @@ namespace orvessa::sandbox {
 
 class World;
 
-// What a player in the world asks for. The reader stands behind the opcode.
+// A player's request in the world. `fields` is expected right after the opcode.
 struct Request {
   Actor& player;
   WireReader& fields;
@@ -23,38 +23,38 @@ struct Command {
   Actor& player;
   std::vector<std::string_view> words;
 
-  // ArgumentError when the word is missing and there is no `otherwise`, or when it is no number.
+  // Both throw ArgumentError when the word is missing and there is no `otherwise`, or when it is not a number.
   std::string_view Word(std::size_t index, std::optional<std::string_view> otherwise = {}) const;
   int Number(std::size_t index, std::optional<int> otherwise = {}) const;
-  // The words from there on, as one text.
+  // Returns the words from `index` on, as one text.
   std::string Rest(std::size_t index) const;
 };
 
-// One thing that the server can do, with its own state. Its constructor tells the world what it answers (World::On…);
-// features.cpp lists them all. It lives as long as the servers, and is called under their lock only.
+// One ability of the server, with its own state. Its constructor registers everything that it answers (World::On…);
+// features.cpp lists all features. It lives as long as the servers, and is only called under their lock.
 class Feature {
  public:
   explicit Feature(World& world) : world(world) {}
   Feature(const Feature&) = delete;
   virtual ~Feature() = default;
 
-  // The first player is about to enter. All actors go with the last one.
+  // Called before the first player enters. All actors are removed with the last player.
   virtual void Populate() {}
-  // The player knows himself and the actors around him.
+  // Called when the player has received himself and the actors around him.
   virtual void Entered(Actor& player) {}
   virtual void Leaving(Actor& player) {}
   virtual void Tick() {}
-  // The player stands before an NPC whom he has chosen twice. True when the feature has answered.
+  // Called when the player stands before an NPC that he has selected twice. Returns true when the feature has answered.
   virtual bool Talk(Actor& player, Actor& npc) { return false; }
-  // The player asks what there is to know about an NPC. True when the feature has answered.
+  // Called when the player inspects an NPC. Returns true when the feature has answered.
   virtual bool Inspect(Actor& player, Actor& npc) { return false; }
-  // The player has chosen something that is no actor. True when it is the feature's.
+  // Called when the player selects an object, actor or not. Returns true when the feature handles it.
   virtual bool Chosen(Actor& player, std::int32_t objectId) { return false; }
-  // The player has said yes to a question.
+  // Called when the player has answered a question with yes.
   virtual void Confirmed(Actor& player, std::int32_t messageId, std::int32_t requesterId) {}
-  // Before a blow is told.
+  // Called before a blow is sent, and may change it.
   virtual void Strikes(Actor& attacker, AttackHit& hit) {}
-  // Before a spell that heals or does harm. How many times as strong it becomes.
+  // Called before a spell that heals or does harm. Returns the factor for its strength.
   virtual int Empowers(Actor& caster) { return 1; }
   virtual void Died(Actor& victim, Actor* killer) {}
 

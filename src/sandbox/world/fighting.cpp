@@ -15,8 +15,8 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr int Reach = 25, BowReach = 400, TalkReach = 150;
-constexpr double LongestChase = 1500;           // from its home
-constexpr int MissOdds = 10, CriticalOdds = 8;  // one in so many
+constexpr double LongestChase = 1500;           // from the actor's home
+constexpr int MissOdds = 10, CriticalOdds = 8;  // a chance of 1 in N
 
 bool HasBow(const Actor& actor) {
   const auto& worn = actor.body.equipment;
@@ -24,7 +24,7 @@ bool HasBow(const Actor& actor) {
   return weapon && weapon->family == "Bow";
 }
 
-// Choosing, speaking to somebody, and blows.
+// Selecting targets, talking to them, and fighting.
 class Fighting final : public Feature {
  public:
   explicit Fighting(World& world) : Feature(world) {
@@ -34,7 +34,7 @@ class Fighting final : public Feature {
     world.On(CombatRequestOpcode::CancelTarget, [this](Request r) { CancelTarget(r); });
     world.On(WorldRequestOpcode::RestartPoint, [&world](Request r) {
       if (r.player.body.dead) return world.Revive(r.player);
-      // He has missed that he has risen, or where.
+      // The client has missed the revival or its place.
       r.player.Tell(packets::Revive(r.player.Id()));
       r.player.Tell(HealthPacket(r.player.body));
       world.Teleport(r.player, r.player.body.position);
@@ -62,7 +62,7 @@ class Fighting final : public Feature {
 
   static void Target(Request r, const Actor* target) { target ? Choose(r.player, *target) : r.Refuse(); }
 
-  // Choosing the target again attacks it, speaks to it or follows it.
+  // Selecting the target again attacks it, talks to it or follows it.
   void Select(Request r) {
     const std::int32_t id = r.fields.D();
     if (world.Get<Loot>().PickUp(r.player, id)) return;
@@ -77,14 +77,14 @@ class Fighting final : public Feature {
       }
     }
     if (!target || id != r.player.targetId) return Target(r, target);
-    r.Refuse();  // it stays the target: the client waits for no other answer
+    r.Refuse();  // the actor stays the target: the client expects no other answer
     if (target->body.attackable) return Attack(r, target);
     if (target->body.dead || r.player.body.dead || target == &r.player) return;
     world.Approach(r.player, *target, target->body.isNpc ? TalkReach : 2 * Reach,
                    [this](Actor& player, Actor& other) { Address(player, other); });
   }
 
-  // Unless he has chosen another on his way.
+  // Talks to the other actor, unless the player has selected another one on his way.
   void Address(Actor& player, Actor& other) {
     for (const auto& feature : world.Features()) {
       if (player.targetId == other.Id() && other.body.isNpc && feature->Talk(player, other)) return;

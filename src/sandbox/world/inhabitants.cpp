@@ -16,7 +16,7 @@ using Role = Actor::Role;
 constexpr int StrollRadius = 160, GuardStrollRadius = 50;
 constexpr int GuardedRadius = 900;  // around a guard's post
 constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 8;
-constexpr int TalkOdds = 24, GestureOdds = 5, HuntOdds = 2;  // one in so many
+constexpr int TalkOdds = 24, GestureOdds = 5, HuntOdds = 2;  // a chance of 1 in N
 constexpr int PlayerGestures[] = {2, 6, 7, 10, 11}, NpcGesture = 1;
 constexpr int LargestCrowd = 1000, PackRadius = 600;
 constexpr double CastSeconds = 2.5;
@@ -43,12 +43,12 @@ constexpr const char* SmallTalk[] = {
 };
 constexpr int Remarks = std::size(SmallTalk);
 
-// Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after
-// their death, and guards see to those that come too near. "crowd N [CASTERS]" keeps so many more players walking about
-// the square; the casters among them stand, and some of their skills fly at what the player has chosen. "wander off"
-// makes them stand, and "clear" sends them away. "mobs N [RADIUS]" keeps so many beasts around the player's place, none
-// after "mobs clear"; with "fight on" the crowd fights them, each its own or, after "targets one", all the same; "shots
-// on" charges its weapons. "foe [TEMPLATE]" begins a fight with a beast where the player stands.
+// Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and return after
+// their death, and guards attack those that come too close. "crowd N [CASTERS]" keeps N more players walking about the
+// square; the casters among them stand, and some of their skills are aimed at the player's target. "wander off" makes
+// them stand, and "clear" removes them. "mobs N [RADIUS]" keeps N beasts around the player's place, none after "mobs
+// clear"; with "fight on" the crowd fights them, each its own or, after "targets one", all the same; "shots on" charges
+// its weapons. "foe [TEMPLATE]" begins a fight with a beast where the player stands.
 class Inhabitants final : public Feature {
  public:
   explicit Inhabitants(World& world) : Feature(world) {
@@ -107,7 +107,7 @@ class Inhabitants final : public Feature {
     if (wanders) Stroll(actor, StrollRadius);
   }
 
-  // The next of the pack that still stands.
+  // Returns the foe of a crowd member: the next of the pack that is still alive.
   const Actor* FoeOf(int number) {
     const int size = int(pack.size()), first = sharesFoe ? 0 : number;
     for (int i = 0; i < size; ++i) {
@@ -167,7 +167,7 @@ class Inhabitants final : public Feature {
                                  .playerSpeaker = true}));
   }
 
-  // To somewhere near its home. Who has been lured far away runs back.
+  // Walks to a random place near the actor's home. An actor that was lured far away runs back.
   void Stroll(Actor& actor, int radius) {
     const auto near = [&](int middle) { return middle + world.Roll(2 * radius) - radius; };
     SetRunning(actor, HorizontalDistance(actor.body.position, actor.home) > 2 * radius);
@@ -199,7 +199,7 @@ class Inhabitants final : public Feature {
   }
 
   std::vector<std::int32_t> crowd;  // in the order of their ids
-  int casters = 0;                  // the first of them
+  int casters = 0;                  // the first of the crowd are casters
   std::int32_t castersTargetId = 0;
   std::vector<std::int32_t> pack;  // beasts for it to fight
   int lastRemark = 0;

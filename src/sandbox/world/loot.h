@@ -7,16 +7,16 @@
 
 namespace orvessa::sandbox {
 
-// From that level to the next.
+// Experience needed from this level to the next.
 constexpr std::int64_t ExperienceOfLevel(int level) { return 200 * level; }
 
-// What lies on the ground, and what a player gains by a beast that he has felled.
+// Items on the ground, and the player's rewards for a beast that he has killed.
 class Loot final : public Feature {
  public:
   explicit Loot(World& world);
 
   void Drop(const Actor& source, std::int32_t itemId, std::int64_t count = 1);
-  // He walks there and takes it. False when nothing with that id lies anywhere.
+  // The player walks to the item and takes it. Returns false when there is no item with that id.
   bool PickUp(Actor& player, std::int32_t objectId);
   bool PickUpNearest(Actor& player, double reach);
 

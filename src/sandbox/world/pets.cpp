@@ -23,7 +23,7 @@ constexpr int FullBelly = 1200, HungerAtFirst = 400, Meal = 250, Load = 4000, Le
 constexpr double ReportSeconds = 0.5, SecondsAMouthful = 10;
 constexpr int Food[] = {sample::item::Herring, sample::item::Bread};
 
-// A player's wolf cub. It runs at his heel, fights when it is told to, and carries things. Command: "pet [0]".
+// A player's wolf cub. It follows him, fights on command, and carries items. Command: "pet [0]".
 class Pets final : public Feature {
  public:
   explicit Pets(World& world) : Feature(world) {
@@ -81,7 +81,7 @@ class Pets final : public Feature {
       body.home = owner.body.position;
       if (pet.follows && !body.body.dead && body.foeId == 0 && !body.errand) KeepUp(body, owner);
       MainPetInfo now = InfoOf(pet, body);
-      now.position = pet.told.position;  // its steps are told by themselves
+      now.position = pet.told.position;  // its movements are sent separately
       now.heading = pet.told.heading;
       if (std::exchange(pet.told, now) != now) owner.Tell(packets::PetStatus(InfoOf(pet, body)));
     }
@@ -96,7 +96,7 @@ class Pets final : public Feature {
     MainPetInfo told{};
   };
 
-  // They outlast its rests.
+  // The pet's belongings, which are kept while it is dismissed.
   struct Belongings {
     std::string name;
     std::vector<InventoryItem> items;
@@ -124,7 +124,7 @@ class Pets final : public Feature {
     TellAnew(r.player);
   }
 
-  // Nothing, and the owner is refused, when it has fewer.
+  // Takes items from the pet. Refuses the owner's request, and returns nothing, when the pet has fewer.
   std::optional<InventoryItem> Spend(Request r, Belongings& own, std::int32_t objectId, std::int64_t count) {
     const auto item = std::ranges::find(own.items, objectId, &InventoryItem::objectId);
     if (item == own.items.end() || count < 1 || count > item->count) {
@@ -145,7 +145,7 @@ class Pets final : public Feature {
     TellAnew(r.player);
   }
 
-  // It eats, or puts on and takes off what hangs round a neck.
+  // The pet eats the item, or puts a collar on or off.
   void UseThing(Request r, Belongings& own) {
     const auto item = std::ranges::find(own.items, r.fields.D(), &InventoryItem::objectId);
     if (item == own.items.end()) return r.Refuse();
@@ -180,7 +180,7 @@ class Pets final : public Feature {
     });
   }
 
-  // Without one he is refused.
+  // Returns the foe that the owner has selected. Refuses the command when there is none.
   Actor* FoeOf(const Actor& owner) {
     Actor* foe = world.Find(owner.targetId);
     if (foe && foe->body.attackable && !foe->body.dead) return foe;

@@ -25,7 +25,7 @@ constexpr std::int32_t FirstInhabitantId = 500'001, FirstCrowdId = 600'001;
 // An NPC template, or a negative number for one of the other players: -1 is the first.
 struct Resident {
   int who;
-  sample::Spot spot{};  // townspeople have theirs
+  sample::Spot spot{};  // unused for townspeople, who have places of their own
 };
 
 constexpr sample::Spot Near(sample::Point place, int east, int south, int facing = sample::South) {
@@ -98,7 +98,7 @@ Actor Person(std::int32_t id, std::string name, int level, const sample::Body& b
   return person;
 }
 
-// A spiral with the golden angle fills a disc evenly, however many there are. Nobody gets beyond a wall or the
+// A spiral with the golden angle fills a disc evenly, however many there are. Nobody is placed beyond a wall or the
 // fountain.
 sample::Spot PlaceInCrowd(int number) {
   constexpr double GoldenAngle = 2.399963, Spacing = 22;
@@ -133,7 +133,7 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
     return Stand(std::move(npc), Role::Guard, spot);
   }
   if (kind.kind == sample::NpcKind::Pet) return Stand(std::move(npc), Role::Pet, spot);
-  // A newcomer beats any one of the common beasts.
+  // Weak enough for a new player to defeat any common beast.
   body.attackable = true;
   if (kind.kind == sample::NpcKind::Beast) body.characterStats.physicalAttack = 1 + kind.level / 2;
   return Stand(std::move(npc), Role::Beast, spot);

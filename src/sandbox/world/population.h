@@ -6,13 +6,13 @@
 
 namespace orvessa::sandbox {
 
-// The same one for the same number. Any few of the first are a mix of beasts, guards, townspeople and players; behind
-// the last of the sample game come members of a crowd.
+// Returns an inhabitant, always the same for the same number. Any few of the first are a mix of beasts, guards,
+// townspeople and players. After the last one of the sample game follow members of a crowd.
 Actor Inhabitant(int number);
 
 Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot);
 
-// A dressed player on the square. Bodies, looks and outfits come in turn, and his name is in the player's language.
+// Returns a dressed player on the square. Bodies, looks and outfits alternate; the name is in the player's language.
 Actor CrowdMember(int number);
 
 }  // namespace orvessa::sandbox

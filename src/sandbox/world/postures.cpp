@@ -24,7 +24,7 @@ constexpr Gesture Gestures[] = {{12, Greeting}, {13, 3},  {14, 4},  {25, 5},  {2
                                 {29, 8},        {30, 9},  {31, 10}, {33, 11}, {34, 12}, {35, 13},
                                 {62, 14},       {66, 15}, {87, 28}, {88, 29}, {89, 30}};
 
-// Sitting, gestures and riding; and, for developers, dying and rising on the spot.
+// Sitting, gestures and riding; and, for developers, dying and reviving on the spot.
 class Postures final : public Feature {
  public:
   explicit Postures(World& world) : Feature(world) {
@@ -85,7 +85,7 @@ class Postures final : public Feature {
     return true;
   }
 
-  // Template 0 dismounts.
+  // A `templateId` of 0 dismounts.
   void Ride(Actor& actor, int templateId) {
     const sample::NpcTemplate* mount = sample::FindNpc(templateId);
     const bool flies = mount && mount->kind == sample::NpcKind::FlyingMount;

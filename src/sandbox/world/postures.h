@@ -4,10 +4,10 @@
 
 namespace orvessa::sandbox {
 
-// Whoever sits gets up for what he is told to do next. False: he keeps an open store or watches a fight,
-// and stays where he is.
+// Makes a sitting actor get up for his next action. Returns false when he stays where he is, because he keeps an open
+// store or watches a fight.
 bool StandUp(World& world, Actor& actor);
-// Nobody is taken elsewhere in the middle of a fight. False: he fights, and hears that he has to finish it first.
+// Returns false during a fight, and tells the player to finish it before he can be taken elsewhere.
 bool IsAtPeace(const Actor& player);
 
 }  // namespace orvessa::sandbox

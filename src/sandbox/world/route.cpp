@@ -14,7 +14,7 @@ constexpr int Shallows = 110;  // a client has a swimmer walk on the bed nearly 
 constexpr double SampleStep = 24, LongestLeg = 1200, MostOffGround = 20;
 constexpr int AboveEverything = 100'000;
 
-// The surface, where it is too deep to wade.
+// Returns the height of the surface where the water is too deep to wade, else nothing.
 std::optional<double> DeepWater(WorldPosition place, double floor) {
   const std::optional<double> surface = sample::WaterZ(place.x, place.y);
   return surface && floor < *surface - SwimDepth ? surface : std::nullopt;
@@ -36,7 +36,7 @@ bool IsSwimming(WorldPosition place) {
 
 WorldPosition EndOfWay(WorldPosition from, WorldPosition goal) {
   const sample::Point end = sample::WalkTowards({from.x, from.y, from.z}, {goal.x, goal.y, goal.z});
-  // Who wades in goes on at the surface. Further out he may dive.
+  // An actor that wades into the water goes on at the surface. Further out it may dive.
   const bool wades = sample::FloorZ(from.x, from.y, from.z) > sample::WaterLevel - Shallows;
   const bool stays = wades || goal.z > sample::WaterLevel - SwimDepth;
   return Footing({end.x, end.y, end.z}, stays ? std::max(goal.z, sample::WaterLevel) : goal.z);

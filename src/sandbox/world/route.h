@@ -4,23 +4,23 @@
 
 #include "state/world/world_position.h"
 
-// How the land lets somebody move.
+// Movement on the land.
 namespace orvessa::sandbox {
 
-// On the floor; in deep water at the given height, between the bed and the surface.
+// Returns the place on the floor or, in deep water, at the given height between the bed and the surface.
 WorldPosition Footing(WorldPosition place, int swimZ);
-// On the highest floor there.
+// Returns the place on the highest floor there.
 WorldPosition FootingAt(int x, int y);
 bool IsSwimming(WorldPosition place);
 
-// The end of the straight way: the goal, or just before what stands in the way.
+// Returns the end of the straight way: the goal, or a place just before an obstacle.
 WorldPosition EndOfWay(WorldPosition from, WorldPosition goal);
-// A place beside the lamp post or barrel that stands in that way, from which it goes on. None where the way is free,
-// and where something wider stands in it.
+// Returns a place beside a small obstacle on that way, such as a lamp post or barrel, from which the way goes on.
+// Returns nothing when the way is free, or the obstacle is wider.
 std::optional<WorldPosition> PlaceToPass(WorldPosition from, WorldPosition goal);
-// The end of the way that passes all such places.
+// Returns the end of the way around all such obstacles.
 WorldPosition EndOfWalk(WorldPosition from, WorldPosition goal);
-// How far that way can be sent as one line, which stays near the ground and in one element.
+// Returns how far that way can be sent as one line, which stays near the ground and either in or out of the water.
 WorldPosition EndOfLeg(WorldPosition from, WorldPosition end);
 
 }  // namespace orvessa::sandbox

@@ -26,13 +26,13 @@ constexpr int Taught[] = {skill::Strike,        skill::Whirl,        skill::Arro
                           skill::WeaponMastery, skill::DwarvenCraft, skill::CommonCraft};
 constexpr int LevelsToASkillLevel = 20, NoReuseGroup = -1;
 constexpr double RecoverySeconds = 3, RecoveredShare = 0.02, SittingFactor = 3;
-// What flies is launched this long before its cast ends, which is when it hits.
+// A projectile is launched this long before the end of its cast, which is when it hits.
 constexpr double FlightSeconds = 0.4;
 constexpr int LongestBlow = 100;
 constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::Stunned},
                                                {skill::GroundFire, sample::abnormal::Burning}};
 
-// Only mages bring the spark along; a mentor teaches it to anybody.
+// Only mages know the spark from the start; a mentor teaches it to everybody.
 bool Knows(const Actor& player, int skillId) {
   return std::ranges::count(Taught, skillId) > 0 &&
          (skillId != skill::Bolt || sample::IsMystic(player.body.classId) || player.learnedSkills.contains(skillId));
@@ -112,7 +112,7 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
   Actor* target = world.Find(player.targetId);
   const std::optional<int> reason = skill->use == SkillUse::Toggle ? std::nullopt : Refusal(player, *skill, target);
   if (reason == message::NoTarget || reason == message::NotAFoe) {
-    player.Tell(packets::ScreenText({.systemMessageId = *reason}));  // his buttons show the others
+    player.Tell(packets::ScreenText({.systemMessageId = *reason}));  // his buttons show other reasons
   } else if (reason) {
     player.Tell(*reason, {SkillArgument(skillId, level)});
   }
@@ -171,7 +171,7 @@ void Skills::Begin(Actor& player, Casting casting) {
   const double flight = skill.target == SkillTarget::Enemy && skill.range > LongestBlow ? FlightSeconds : 0;
   world.After(skill.castMilliseconds / 1000.0 - flight, player,
               [this, casting, flight, until = player.castingUntil](Actor& caster) {
-                if (caster.castingUntil == until) Launch(caster, casting, flight);  // else it was broken off
+                if (caster.castingUntil == until) Launch(caster, casting, flight);  // else interrupted
               });
 }
 
@@ -188,7 +188,7 @@ std::vector<std::int32_t> Skills::Victims(const Actor& player, const Casting& ca
 
 void Skills::Launch(Actor& player, const Casting& casting, double flight) {
   const std::vector<std::int32_t> victims = Victims(player, casting);
-  // A whirl that meets nobody is still seen: its caster stands for the targets.
+  // A whirl without victims is still shown, with its caster as the target.
   const bool vain = victims.empty() && casting.skill.target == SkillTarget::AroundSelf;
   world.TellAll(
       packets::SkillLaunch({player.Id(), casting.skill.id, casting.level, vain ? std::vector{player.Id()} : victims}));

@@ -9,22 +9,22 @@
 
 namespace orvessa::sandbox {
 
-// Casting, and the effects that stay for a while. Players know nearly the same skills, better with their level.
+// Casting, and effects with a duration. All players know nearly the same skills, whose levels grow with their own.
 class Skills final : public Feature {
  public:
   explicit Skills(World& world);
 
   static std::vector<KnownSkill> KnownTo(const Actor& player);
-  // The sub-level to which he has enchanted it; 0 for none.
+  // Returns the sub-level to which the player has enchanted the skill; 0 for none.
   static int StepOf(const Actor& player, const sample::Skill& skill);
-  // At his target, or at the place. What cannot be cast is refused, with the reason.
+  // Casts at the player's target, or at the place. A skill that cannot be cast is refused, with the reason.
   void Cast(Actor& player, int skillId, std::optional<WorldPosition> place = {});
   bool CanCast(const Actor& player, const sample::Skill& skill);
-  // Any skill of the game, here and now, whatever it costs. ArgumentError for one that is not cast.
+  // Casts any skill of the game at once, without its cost. Throws ArgumentError for a skill that is not cast.
   void Perform(Actor& player, int skillId);
   // Shows a skill that takes no time on the actor himself.
   void Flash(const Actor& actor, int skillId, int level = 1) const;
-  // Without seconds it stays until it is taken off.
+  // An effect with 0 seconds stays until it is removed.
   void AddEffect(Actor& actor, int skillId, int level, int seconds);
   void RemoveEffect(Actor& actor, int skillId);
   bool HasEffect(const Actor& actor, int skillId) const;

@@ -14,10 +14,10 @@
 namespace orvessa::sandbox {
 namespace {
 
-// How far a client's idea of its position may be from ours before it is corrected.
+// Greatest difference between a client's position and the server's that is not corrected.
 constexpr double PositionTolerance = 300;
 constexpr double ShortestToldWay = 1000;
-// A player's figure runs a little behind. By then it has arrived as well, and nobody sees it jump.
+// Clients show a player's figure with a delay. After this time it has arrived as well, and does not jump.
 constexpr double HaltSeconds = 0.4;
 constexpr int ToggleRunAction = 1;
 
@@ -28,7 +28,7 @@ constexpr std::pair<std::string_view, sample::Point> Places[] = {
     {"towpath", sample::places::Towpath}, {"glade", sample::places::Glade},        {"snow", sample::places::SnowCamp},
 };
 
-// The name of a place, X Y, or X Y Z.
+// Reads the name of a place, X Y, or X Y Z.
 WorldPosition PlaceOf(const Command& c) {
   for (const auto& [name, point] : Places) {
     if (name == c.Word(0)) return {point.x, point.y, point.z};
@@ -38,7 +38,7 @@ WorldPosition PlaceOf(const Command& c) {
                             : FootingAt(c.Number(0), c.Number(1));
 }
 
-// A map shows no walls: who is sent into a house arrives beside it.
+// Returns the nearest free place: a map does not show walls, so players choose places inside houses.
 WorldPosition Beside(WorldPosition place) {
   constexpr int Step = 30, Furthest = 1500;
   constexpr double Directions = 16;
@@ -77,12 +77,12 @@ class Walking final : public Feature {
     });
   }
 
-  // Nothing before this has told him where he looks.
+  // This packet is the first to tell the player his heading.
   void Entered(Actor& player) override {
     player.Tell(packets::StopMove(player.Id(), player.body.position, player.body.heading));
   }
 
-  // The next leg is sent a moment before the last one ends, so that nobody is seen to halt between them.
+  // The next leg is sent a moment before the last one ends, so that no actor is seen to halt between them.
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {
       if (!actor.goal) continue;
@@ -96,8 +96,8 @@ class Walking final : public Feature {
   }
 
  private:
-  // A second order is carried out from where the first one ends. After a long frame a client shows its figure there
-  // before it has arrived, and a short cut from here might lead into a cart.
+  // A second order is carried out from the end of the first. After a long frame a client shows its figure there before
+  // it has arrived, and a shortcut from here might lead into a cart.
   void Order(Actor& player, WorldPosition place) {
     if (IsOrdered(player)) {
       order->onward = place;
@@ -122,7 +122,7 @@ class Walking final : public Feature {
     if (actor.role == Actor::Role::Player) halts[actor.Id()] = world.Now() + HaltSeconds;
   }
 
-  // Until then a client takes its player for one who walks, and lets him drop nothing.
+  // Tells players that they have stopped. Before that, their client does not let them drop anything.
   void TellHalts() {
     std::erase_if(halts, [this](const auto& halt) {
       if (world.Now() < halt.second) return false;
@@ -146,16 +146,16 @@ class Walking final : public Feature {
     const WorldPosition destination = WorldPosition::Read(r.fields), shown = WorldPosition::Read(r.fields);
     CheckPosition(r.player, shown);
     if (r.player.body.dead || world.Now() < r.player.castingUntil || !StandUp(world, r.player)) return r.Refuse();
-    // He lets go of the stick. A slow client shows him a step behind, and he does not turn round for that. In shallow
-    // water it asks for the surface above him. Who is falling falls on.
+    // The player has released the stick. Take the position that his client shows: a slow client is a step behind, and
+    // he would turn round. In shallow water it asks for the surface above him. A falling player goes on falling.
     const WorldPosition foot = Footing(shown, shown.z);
     if (HorizontalDistance(destination, shown) < 1 && IsNear(r.player, shown) &&
         std::abs(foot.z - shown.z) <= sample::HighestStep) {
-      r.player.body.position = r.player.body.destination = foot;  // the ferry tells by both who has left it
+      r.player.body.position = r.player.body.destination = foot;  // the ferry checks both for who has left
       return world.Stop(r.player);
     }
     world.Walk(r.player, destination);
-    // A long way is told beforehand, as far as it leads: the map draws it.
+    // A long way is sent in advance, up to its end, for the map to draw.
     if (HorizontalDistance(r.player.body.position, destination) <= ShortestToldWay) return;
     std::vector<WorldPosition> way{*r.player.goal};
     if (r.player.onward) way.push_back(EndOfWay(way.front(), *r.player.onward));
@@ -174,7 +174,7 @@ class Walking final : public Feature {
     std::optional<WorldPosition> onward{};
   };
   std::optional<OrderedWalk> order;
-  std::map<std::int32_t, double> halts;  // who has arrived, and when he is told so
+  std::map<std::int32_t, double> halts;  // players who have arrived, and when to tell them
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The weather over the land: a round of four hours that begins fair.
+// The weather over the land: a cycle of four hours that begins with fair weather.
 #include <array>
 
 #include "sandbox/packets/actor_packets.h"
@@ -36,14 +36,14 @@ std::optional<WeatherKind> KindNamed(std::string_view command) {
 class Weather final : public Feature {
  public:
   explicit Weather(World& world) : Feature(world) {
-    // "weather rain" holds that kind; "weather" alone goes back to the round.
+    // "weather rain" keeps that kind; "weather" alone returns to the cycle.
     world.OnCommand("weather", [this](const Command& command) {
       const std::optional<WeatherKind> named = KindNamed(command.Word(0, ""));
       if (!named && !command.words.empty()) throw ArgumentError("There is no such weather");
       held = named;
       told.clear();
     });
-    // "date SECONDS": since 1970. Season, clouds, the moon's phase and the giant go by it.
+    // "date SECONDS" sets the time since 1970, which decides season, clouds, the moon's phase and the giant.
     world.OnCommand("date", [this](const Command& command) {
       clockOffset = FromUnix(command.Number(0)) - this->world.Utc();
       Populate();
@@ -72,7 +72,7 @@ class Weather final : public Feature {
 
   std::int64_t Millis() const { return (world.Utc() + clockOffset - FromUnix(0)) / (TicksPerSecond / 1000); }
 
-  // Only what he does not know yet. It reaches a round ahead, so that it never runs out.
+  // Sends the part of the forecast that the player does not know yet, always one cycle ahead.
   void Tell(const Actor& player) {
     const Forecast forecast{player.body.position.y < ColdNorthOf, (Millis() / 60'000 - firstMinute) / RoundMinutes};
     if (const auto known = told.find(player.Id()); known != told.end() && known->second == forecast) return;

@@ -26,9 +26,9 @@ using Role = Actor::Role;
 
 constexpr int FirstGameMinute = 19 * 60;
 constexpr double RebirthSeconds = 12;
-constexpr double TargetReach = 1200;  // a teleport that leads farther from the target drops it
+constexpr double TargetReach = 1200;  // a teleport that leads farther away from the target deselects it
 constexpr std::int64_t RestartInTown = 1;
-// It aims for less than it can reach, so that who takes a step does not get away.
+// Actors approach closer than their reach, so that a target cannot escape with a single step.
 constexpr double AimedShareOfReach = 0.7;
 
 void Take(auto& places, const auto& place, auto handler) {
@@ -36,7 +36,7 @@ void Take(auto& places, const auto& place, auto handler) {
     throw InvalidOperationError(Concat("Two features of the sandbox answer ", place));
 }
 
-// False when the first word of the line has no handler.
+// Returns false when the first word of the line has no handler.
 bool Dispatch(const auto& handlers, Actor& player, std::string_view line) {
   std::vector<std::string_view> words = Split(line, ' ');
   std::erase(words, "");
@@ -46,13 +46,13 @@ bool Dispatch(const auto& handlers, Actor& player, std::string_view line) {
   return true;
 }
 
-// How deep a swimmer's feet are.
+// Returns the depth of a swimmer's feet.
 int DraughtOf(const WorldEntity& body) {
   constexpr double ShareOfHeight = 0.6;
   return RoundTo<int>(2 * body.collisionHeight * ShareOfHeight);
 }
 
-// A client shows a beast just where it is told that it swims.
+// Returns the place of a swimming beast: clients show it exactly at the height that they receive.
 WorldPosition Afloat(const WorldEntity& body, WorldPosition place) {
   return body.isNpc && IsSwimming(place) ? Footing(place, sample::WaterLevel - DraughtOf(body)) : place;
 }
@@ -108,7 +108,7 @@ WorldEntity World::Leave(std::int32_t playerId) {
   return body;
 }
 
-// Until he leaves. What is held back waits for a tick, which adds half of one on average.
+// Delays the player's packets until he leaves. Delayed packets wait for a tick, which adds half a tick on average.
 void World::Lag(Actor& player, double roundTrip) {
   if (std::exchange(lag, std::max(0.0, (roundTrip - TickSeconds) / 2))) return;
   player.tell = [this, id = player.Id(), send = player.tell](const Bytes& packet) {
@@ -136,7 +136,7 @@ void World::AnswerAction(Request request) {
 }
 
 void World::FollowLink(Actor& player, std::string_view command) {
-  // "npc_ID_Chat 0" is said to that NPC, whomever the player has chosen since.
+  // "npc_ID_Chat 0" is addressed to that NPC, whatever the player has selected since.
   if (TextScanner link(command); link.Skip("npc_")) {
     const std::optional<std::int32_t> npc = ParseInteger<std::int32_t>(link.Digits());
     if (npc && link.Skip("_") && Find(*npc)) {
@@ -314,7 +314,7 @@ bool World::Chase(Actor& actor, const Actor& other, double reach, std::optional<
   }
   if (actor.goal && HorizontalDistance(actor.onward.value_or(*actor.goal), there) <= reach) return false;
   const WorldPosition near = PointBetween(body.position, there, distance - aimed, distance);
-  // Round a lamp post, and into the water after somebody who swims there, the way leads only to the other himself.
+  // Where an obstacle or water prevents a shorter way, go right up to the other actor.
   const bool suffices = HorizontalDistance(EndOfWay(body.position, near), there) <= reach;
   GoTowards(actor, suffices ? near : there);
   if (HorizontalDistance(body.position, *actor.goal) < 1) {
@@ -323,7 +323,7 @@ bool World::Chase(Actor& actor, const Actor& other, double reach, std::optional<
     return false;
   }
   SetOff(actor);
-  // A client would run all the way to the other, through whatever stands between.
+  // Only if the way is free: a client would run all the way to the other actor, through any obstacle.
   const bool follows = !place && HorizontalDistance(body.destination, there) <= reach;
   TellAll(follows ? packets::MoveToTarget(actor.Id(), other.Id(), RoundTo<int>(aimed), body.position, there)
                   : packets::MoveToLocation(actor.Id(), body.destination, body.position));

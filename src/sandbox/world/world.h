@@ -10,11 +10,11 @@
 
 namespace orvessa::sandbox {
 
-// The opcode of a request; the reader then stands at its fields.
+// Reads the opcode of a request. The reader then stands at its fields.
 int ReadRequestOpcode(WireReader& request);
 
-// The land, on which everybody sees everybody: its actors, and the features that make things happen to them. What
-// happens is told to the players at once.
+// The game world, in which everybody sees everybody: its actors, and the features that act on them. Events are sent to
+// the players at once.
 class World {
  public:
   static constexpr double TickSeconds = 0.1;
@@ -23,12 +23,12 @@ class World {
   World(const World&) = delete;
 
   // ---- For the servers
-  // A player who has been here before gets back what he had.
+  // Adds a player. One who has been here before gets back what he had.
   void Enter(Actor player);
   WorldEntity Leave(std::int32_t playerId);
-  // A request that no feature knows is logged, and has no answer.
+  // Passes a request to its feature. A request that no feature handles is logged, and not answered.
   void Answer(Actor& player, ByteSpan request);
-  // For the player who has been here longest. ArgumentError for a line that nobody understands.
+  // Runs a command for the player who has been here longest. Throws ArgumentError for an unknown one.
   void RunCommand(std::string_view line);
   void Tick();
 
@@ -37,7 +37,7 @@ class World {
   void Add() {
     features.push_back(std::make_unique<F>(*this));
   }
-  // Not from a constructor.
+  // Must not be called from a constructor.
   template <class F>
   F& Get() const {
     for (const auto& feature : features) {
@@ -47,75 +47,75 @@ class World {
   }
   const std::vector<std::unique_ptr<Feature>>& Features() const { return features; }
 
-  // A place that is taken is refused: InvalidOperationError.
+  // Registers the answer to a request. Throws InvalidOperationError when another feature answers it.
   void On(int opcode, std::function<void(Request)> answer);
-  // The reader stands behind the action's id.
+  // `fields` of the request then stands behind the action's id.
   void OnAction(int actionId, std::function<void(Request)> answer);
-  // By the first word of a link's command.
+  // `name` is the first word of a link's command.
   void OnBypass(std::string name, std::function<void(const Command&)> answer);
   void OnCommand(std::string name, std::function<void(const Command&)> run);
   bool HasBypass(std::string_view name) const { return bypasses.contains(name); }
-  // As if the player had chosen a link with this command. The command "link" does that too.
+  // Does what choosing a link with this command does. The command "link" calls this, too.
   void FollowLink(Actor& player, std::string_view command);
 
   // ---- Time and chance
   double Now() const { return clock.Now(); }
   UtcTicks Utc() const { return clock.Utc(); }
   int GameMinute() const;
-  // At the first tick that is so much later, if the actor is still here.
+  // Runs the action at the first tick after this time, if the actor is still here.
   void After(double seconds, const Actor& actor, std::function<void(Actor&)> action);
   int Roll(int sides) { return static_cast<int>(dice() % sides); }
 
   // ---- Actors
-  // How many may walk, fight and talk; with 0 the land is empty.
+  // Number of actors that may walk, fight and talk; with 0 the world is empty.
   const int inhabitants;
   int Players() const { return static_cast<int>(playerIds.size()); }
-  // With its position as it is now. Null for an id that is not here.
+  // Returns the actor with its current position, or null for an unknown id.
   Actor* Find(std::int32_t id);
-  // A real player, or an inhabitant who looks like one.
+  // Finds a real player, or an inhabitant who looks like one.
   Actor* FindPlayer(std::string_view name);
-  // The one of that name who is nearest to `near`. ArgumentError when there is none.
+  // Returns the actor of that name who is nearest to `near`. Throws ArgumentError when there is none.
   Actor& Named(std::string_view name, const Actor& near);
-  // Spawn and Remove are not called while they are walked through.
+  // Spawn and Remove must not be called while iterating.
   std::map<std::int32_t, Actor>& Actors() { return actors; }
   std::int32_t NewObjectId() { return nextObjectId++; }
   Actor& Spawn(Actor actor);
   void Remove(std::int32_t id);
-  // After its looks or its figures have changed.
+  // Sends the actor's description to everybody. To be called after a change of its look or stats.
   void Show(const Actor& actor) const;
   void TellAll(const Bytes& packet) const;
 
   // ---- Moving. All of these end a fight.
-  // Straight and along the ground, round what is thin, as far as the land lets it.
+  // Walks straight and along the ground, around small obstacles, as far as the land allows.
   void Walk(Actor& actor, WorldPosition destination);
   void Stop(Actor& actor);
   void Teleport(Actor& actor, WorldPosition place);
 
-  // At once when it is within reach of the other, or of the place; otherwise it runs there first.
+  // Calls `then` at once when the actor is within reach of the other, or of the place; otherwise it runs there first.
   void Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor& self, Actor& other)> then,
                 std::optional<WorldPosition> place = {});
 
   // ---- Steps of a way, for the features that walk and fight
-  // True, and it stands, when it is within reach. Where it can come no nearer it gives up.
+  // Returns true, and stops the actor, when it is within reach. The actor gives up when it cannot get closer.
   bool Chase(Actor& actor, const Actor& other, double reach, std::optional<WorldPosition> place = {});
   void NextLeg(Actor& actor);
-  // Chooses its goal, and whether it goes on from there. It has not set off yet.
+  // Sets the actor's goal, and where it goes from there. The actor does not move yet.
   void GoTowards(Actor& actor, WorldPosition destination) const;
-  // True when it has just begun or ceased to swim.
+  // Returns true when the actor has just begun or ceased to swim.
   bool FollowElement(Actor& actor) const;
 
   // ---- Fighting
-  // It runs up to the foe and strikes until one of them falls.
+  // The actor runs up to the foe and strikes until one of them dies.
   void Fight(Actor& actor, const Actor& foe);
   void EndFight(Actor& actor);
-  // Breaks off its cast.
+  // Interrupts the actor's cast.
   void Interrupt(Actor& actor);
-  // With no health left it falls; an inhabitant who still stands strikes back.
+  // Takes health from the victim, which dies when none is left. A surviving inhabitant strikes back.
   void Hurt(Actor& actor, double damage, Actor* by);
   void Heal(Actor& actor, double hp, double mp = 0);
-  // With all its health. Nothing for one that lives.
+  // Revives the actor with full health. Does nothing for a living one.
   void Raise(Actor& actor);
-  // The same, at its home.
+  // Revives the actor at its home.
   void Revive(Actor& actor);
 
  private:
@@ -135,8 +135,8 @@ class World {
   std::vector<std::int32_t> playerIds;
   std::int32_t nextObjectId = 20'000'000;
   std::multimap<double, Delayed> delayed;
-  std::optional<double> lag;  // each way
-  std::minstd_rand dice;      // never seeded: the same visit takes the same course
+  std::optional<double> lag;  // seconds, in each direction
+  std::minstd_rand dice;      // not seeded, so that the same visit always takes the same course
 
   std::map<int, std::function<void(Request)>> requests, actions;
   std::map<std::string, std::function<void(const Command&)>, std::less<>> bypasses, commands;

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double TownRadius = 1500;
 
-// Tells a player when he leaves the peace of the town, and when he comes back.
+// Notifies a player when he leaves the peace zone of the town, and when he returns.
 class Zones final : public Feature {
  public:
   using Feature::Feature;

@@ -92,7 +92,7 @@ void AbilityWindow::Build(const ToolkitWindow& window) {
   RefreshAbilityView();
   if (const float amplitude = std::exchange(shakeAtBuild, 0); amplitude > 0) Shake(amplitude);
   main->Every(PresetSeconds, [this] { RefreshAbilityPresets(); });
-  // A tip that is open was made for what has just changed. It needs the slot's place, which comes with the layout.
+  // Build an open tip again, as its values have changed. It needs the slot's position, which the layout decides.
   main->Next([this, panel = window.shell->GetPanel()] {
     if (selected >= 0 && panel && panel->Root()->Find(".ability-tip")) ShowAbilityTip(selected);
   });
@@ -259,14 +259,14 @@ void AbilityWindow::Shake(float amplitude) {
   if (view.shell) ShakeOnce(view.shell, amplitude, 1);
 }
 
-// ---- The tip, in which points are added and taken back
+// ---- The tip, with buttons for adding and removing points
 
 void AbilityWindow::ShowAbilityTip(int index) {
   if (view.slots.empty() || !view.slots[index].root) return;
   const AbilityNode& node = AbilityTree::Nodes()[index];
   const auto footer = [this, index](Ref<Element> box) {
     box->AddClass("ability-tip-actions");
-    // These change the view in place.
+    // These buttons update the view in place.
     ToolkitUI::HudButton(box, "−", [this, index] { AddPoint(index, -1); },
                          {.name = "ability-minus", .classes = "ability-step", .enabled = CanRemove(index)});
     ToolkitUI::HudButton(

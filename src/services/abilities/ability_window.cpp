@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-// Where only the rules of the trees matter.
+// For checks that concern only the rules of the trees.
 constexpr std::int64_t AnyNumberOfPoints = std::numeric_limits<std::int32_t>::max();
 constexpr float ResetShake = 8;
 
@@ -41,7 +41,7 @@ bool AbilityWindow::CanAdd(int index) const {
          Level(index) < AbilityTree::Nodes()[index].maxLevel && AbilityTree::Unlocked(CurrentLevels(), index);
 }
 
-// What is learned stays; and nothing that needs this point may be left without it.
+// Returns whether a pending point can be removed. Learned levels stay, and no other ability may lose its requirement.
 bool AbilityWindow::CanRemove(int index) const {
   if (!Snapshot() || Busy() || dialog != Dialog::None || pending[index] < 1) return false;
   AbilityTree::Levels levels = CurrentLevels();
@@ -64,7 +64,7 @@ void AbilityWindow::Open() {
   Request(senders::RequestAbilityList).Detach();
 }
 
-// The caller has said what is awaited.
+// Sends a request. The caller has set the flag for the expected answer.
 template <class Sender, class... A>
 Task<> AbilityWindow::Request(Sender sender, A... arguments) {
   auto failure = co_await Send(sender, arguments...);
@@ -106,7 +106,7 @@ void AbilityWindow::Observe() {
   const WorldEntity* player = Stores().world.Player();
   if (player && player->level > 0 && player->level != observedLevel && Online()) {
     observedLevel = player->level;
-    Send(senders::RequestAbilityList).Detach();  // for the badge
+    Send(senders::RequestAbilityList).Detach();  // updates the badge
   }
   if (showDeferred && slot.Window() == GameWindowKind::Closed) slot.Open(GameWindowKind::Ability);
   if (Busy() && Now() > deadline) {
@@ -143,7 +143,7 @@ void AbilityWindow::Reset() {
   ++revision;
 }
 
-// ---- What the player does
+// ---- Actions of the player
 
 void AbilityWindow::AddPoint(int index, int by) {
   if (by > 0 ? !CanAdd(index) : !CanRemove(index)) return;

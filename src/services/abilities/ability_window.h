@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// The three ability trees. Points are first set here, then confirmed, and only then sent.
+// The three ability trees. Points are first set in the window, and sent only after a confirmation.
 class AbilityWindow final : public GameWindow {
  public:
   static constexpr double ReplySeconds = 10, PresetDelaySeconds = 5.5;
@@ -15,7 +15,7 @@ class AbilityWindow final : public GameWindow {
 
   MainAbilityState store;
 
-  // The side of a cell that lets the trees fill this area.
+  // Returns the side of a cell with which the trees fill this area.
   static float CellSize(Vec2 area);
 
  private:
@@ -26,7 +26,7 @@ class AbilityWindow final : public GameWindow {
     Ref<Label> count;
     int shownLevel = -1;
   };
-  // What the last build has made. Points change in it without a rebuild.
+  // The elements of the last build. Changes of points update them without a rebuild.
   struct View {
     Ref<Element> shell;
     std::vector<SlotView> slots;
@@ -52,7 +52,7 @@ class AbilityWindow final : public GameWindow {
   void HudKey(ViewKey& key) const override { key.Add(Online()); }
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 
-  // None while the server has none for this character.
+  // Null while the server has sent none for this character.
   const AbilitySnapshot* Snapshot() const;
   int Applied(int index) const { return Snapshot() ? Snapshot()->levels[index] : 0; }
   int Level(int index) const { return Applied(index) + pending[index]; }
@@ -88,11 +88,11 @@ class AbilityWindow final : public GameWindow {
   void Shake(float amplitude);
   void UpdateAbilityHudBadge();
 
-  AbilityTree::Levels pending{};  // added here, and not yet applied
+  AbilityTree::Levels pending{};  // points that were added here but not applied yet
   std::int64_t revision = 0;
   int selected = -1;
   Dialog dialog = Dialog::None;
-  int observedLevel = -1;  // for which the list was last asked for
+  int observedLevel = -1;  // level at which the list was last requested
   bool waiting = false, listRequested = false, showDeferred = false;
   double deadline = 0, presetReadyAt = 0;
   std::string notice;

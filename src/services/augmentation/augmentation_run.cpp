@@ -1,5 +1,5 @@
-// The items of the queue, one after another: a roll, its application and the bag that shows it. An item that carries an
-// augmentation is freed of it first.
+// The run over the queue. For each item it rolls an augmentation, applies it, and waits until the bag shows it. An
+// existing augmentation is removed first.
 #include <algorithm>
 
 #include "services/augmentation/augment_senders.h"
@@ -51,7 +51,7 @@ void AugmentationWindow::StopAfterCurrent() {
 
 void AugmentationWindow::Observe() {
   store.Observe(Now());
-  // Half a list is no reason to take anything for gone.
+  // While the item list is incomplete, a missing item is not necessarily gone.
   const bool whole = !Bag().SnapshotPending();
   const auto gone = [this](std::int32_t id) { return id != current && !Bag().FindItem(id); };
   if (whole && std::erase_if(queue, gone) > 0) Changed();
@@ -121,7 +121,7 @@ void AugmentationWindow::ObserveRefreshing() {
   step = Step::Idle;
   stepAt = Now() + ItemPause;
   Changed();
-  // An item that has lost its old augmentation still gets the new one.
+  // After the removal of its old augmentation, an item always gets the new one.
   if (stopsAfterCurrent && reroll == 0) StopRun();
 }
 
@@ -193,7 +193,7 @@ void AugmentationWindow::AddResult(ResultKind kind, std::int32_t objectId, std::
   Changed();
 }
 
-// ---- One item is freed of its augmentation
+// ---- Removing a single augmentation
 
 void AugmentationWindow::RequestRemoval(std::int32_t objectId) {
   if (!Current() || running) return;

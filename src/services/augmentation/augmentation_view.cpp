@@ -23,7 +23,7 @@ std::string_view KindOf(const AugmentSkillReference& skill) {
                                   : L::N("умение с шансом");
 }
 
-// What one option grants: stats, or a skill; the number of one that nobody has described.
+// Adds the effects of an option: stats or a skill, or just its number when it is unknown.
 void AddLines(std::int32_t optionId, MobileGameLabels& labels, std::vector<OptionLine>& lines) {
   if (optionId == 0) return;
   const AugmentOptionDescription* options = AugmentOptionDescription::BuiltIn();
@@ -63,7 +63,7 @@ void AugmentationWindow::Build(const ToolkitWindow& window) {
   }
 }
 
-// ---- What is worked on
+// ---- The queue and the stone
 
 void AugmentationWindow::BuildStage(const ToolkitWindow& window, Parent stage) {
   const InventoryItem* stone = Stone();
@@ -176,7 +176,7 @@ void AugmentationWindow::BuildCost(Parent stage, const InventoryItem* stone) con
     ToolkitUI::Text(stage, L::F("Камней хватит на {0}", stone->count), "bench-line commerce-short augment-warning");
 }
 
-// ---- What there is to choose from
+// ---- The list of items
 
 void AugmentationWindow::BuildSide(Parent side) {
   const bool shown = showsResults && !results.empty();

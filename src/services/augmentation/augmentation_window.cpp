@@ -26,7 +26,7 @@ constexpr CodedText Reasons[] = {
 
 }  // namespace
 
-// ---- What the host tells
+// ---- Events from the server
 
 bool AugmentationWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
@@ -50,7 +50,7 @@ void AugmentationWindow::ServerMessage(const MainSystemMessage& message) {
   auto reason = AnswerText(Reasons, message.id);
   if (!reason) return;
   if (store.Pending()) return store.Fail(std::move(reason));
-  // The reason may come after the refusal.
+  // The reason may arrive after the refusal.
   const auto failed = std::ranges::find(results.rbegin(), results.rend(), ResultKind::Failed, &Entry::kind);
   if (Now() - failedAt > ReasonSeconds || failed == results.rend()) return;
   if (message.id == ConditionsNotMet && failed->reason != L::T("Сервер отклонил аугментацию.")) return;
@@ -69,7 +69,7 @@ void AugmentationWindow::StartAnew() {
   Changed();
 }
 
-// All windows hear of it when any of them closes.
+// Called for all windows whenever one of them closes.
 void AugmentationWindow::Close() {
   if (store.Mode() == AugmentMode::None || std::exchange(closeTold, true)) return;
   StopRun();
@@ -116,7 +116,7 @@ std::int64_t AugmentationWindow::ReplacePrice(const InventoryItem& item) const {
   return target && MainAugmentState::Augmented(&item) ? target->cancelPrice : 0;
 }
 
-// One that the catalog does not know is left to the server to judge.
+// Returns whether the player may use the stone. For an unknown one the server decides.
 bool AugmentationWindow::Usable(const InventoryItem& stone) const {
   const AugmentCatalog::Stone* known = AugmentCatalog::FindStone(stone.itemId);
   return !known || PlayerLevel() >= known->playerLevel;
@@ -186,7 +186,7 @@ void AugmentationWindow::ToggleQueue(std::int32_t objectId) {
   Changed();
 }
 
-// Those without an augmentation; and out again when all of them are in.
+// Adds all items without an augmentation to the queue, or removes them when all are in it.
 void AugmentationWindow::SelectAll() {
   if (running) return;
   const std::vector<InventoryItem> listed = Listed();

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Melts life stones into a queue of items, one after another, and takes them out again. The server opens it.
+// Augments a queue of items with life stones, and removes augmentations. The server opens the window.
 class AugmentationWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
@@ -35,7 +35,7 @@ class AugmentationWindow final : public GameWindow {
 
  private:
   using Parent = ToolkitUI::Parent;
-  // Rolling to Unaugmenting belong to the run, Removing to a single removal.
+  // The steps from Rolling to Unaugmenting belong to a run, Removing to the removal of a single augmentation.
   enum class Step { Idle, Rolling, Applying, Refreshing, Unaugmenting, Removing };
   enum class Prompt { None, Stones, Replace, Remove, Detail };
   struct Fee {
@@ -53,17 +53,17 @@ class AugmentationWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // Its dialogue is open, and on the screen.
+  // True while the window is visible and the server's dialogue is open.
   bool Current() const;
   void Changed() { ++changes; }
   void StartAnew();
   void Ask(Prompt next, std::int32_t objectId = 0);
 
-  // ---- What is worked on
+  // ---- The queue and the stone
   int PlayerLevel() const;
   const AugmentCatalog::Target* TargetOf(const InventoryItem* item) const;
   std::int64_t ReplacePrice(const InventoryItem& item) const;
-  // The chosen stone, else the best that the player may use. Once he has chosen a kind himself, no other is taken.
+  // The chosen stone, else the best that the player may use. Once he has chosen a kind himself, no other kind is used.
   const InventoryItem* Stone();
   bool Usable(const InventoryItem& stone) const;
   Fee QueueFee() const;
@@ -87,13 +87,13 @@ class AugmentationWindow final : public GameWindow {
   void AwaitBag();
   std::string Blocker(const InventoryItem* item, const InventoryItem* stone) const;
   void FailItem(std::string reason);
-  // Of that operation, when there is one that was not seen yet.
+  // Returns the latest outcome if it belongs to that operation and has not been seen yet, else null.
   const MainAugmentOutcome* NewOutcome(AugmentOperation of);
   void AddResult(ResultKind kind, std::int32_t objectId, std::int32_t itemId,
                  std::optional<MainAugmentOption> option = std::nullopt, std::string reason = {});
   void RequestRemoval(std::int32_t objectId);
   Task<> RemoveOne(std::int32_t objectId);
-  // Of the sender's bytes, which the store has begun.
+  // Sends the request of an operation that the store has begun.
   Task<> SendStep(AugmentOperation operation, AsyncAction send);
 
   void BuildStage(const ToolkitWindow& window, Parent stage);
@@ -122,7 +122,7 @@ class AugmentationWindow final : public GameWindow {
   Prompt prompt = Prompt::None;
   std::int32_t promptObject = 0;
   bool showsResults = false, closeTold = false;
-  bool replaceRemembered = false, removeRemembered = false;  // until the program ends
+  bool replaceRemembered = false, removeRemembered = false;  // until the program exits
   double failedAt = -INFINITY;
 
   Step step = Step::Idle;

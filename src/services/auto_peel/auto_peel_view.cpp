@@ -13,7 +13,7 @@ namespace {
 
 constexpr double LiveSeconds = 0.15, CountSeconds = 0.3;
 
-// Writes into the label whenever the number changes.
+// Updates the label whenever the number changes.
 void Follow(const Ref<Label>& label, std::function<std::int64_t()> number,
             std::function<std::string(std::int64_t)> text) {
   auto refresh = [label, number = std::move(number), text = std::move(text), shown = std::int64_t(-1)]() mutable {
@@ -91,11 +91,11 @@ void AutoPeelWindow::BuildControls(Parent stage) {
     const Ref<ui::Button> start =
         slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"),
                             [this] { Start(); }, {.name = "auto-peel-start", .classes = "primary auto-peel-start"});
-    SetSubject(start, Concat(progress));  // after a run it opens all that is left
+    SetSubject(start, Concat(progress));  // after a run, the button opens everything that is left
     return start;
   };
   if (Running()) {
-    // Whoever presses "Открыть" again, or this, does not undo what he has done.
+    // A repeated press on "Открыть", or on this button, must not undo the action.
     slot.toolkit.Button(controls, L::T("Стоп"), [this] { Stop(); },
                         {.name = "auto-peel-stop", .classes = "auto-peel-stop", .enabled = phase == Phase::Running});
     return open()->SetEnabled(false);
@@ -134,7 +134,7 @@ void AutoPeelWindow::BuildProgress(Parent stage) {
   box->Every(LiveSeconds, refresh);
 }
 
-// A row comes with each new reward; the others only count on.
+// Each new reward adds a row; the counts of existing rows are updated.
 void AutoPeelWindow::BuildRewards(Parent stage) {
   ToolkitUI::Text(stage, L::T("Получено"), "section auto-peel-rewards-heading");
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll auto-peel-rewards");

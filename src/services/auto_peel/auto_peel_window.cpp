@@ -51,7 +51,7 @@ bool AutoPeelWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   if (std::exchange(readySeen, store.ReadyRevision()) != store.ReadyRevision() && phase == Phase::Probing &&
       store.ReadyObjectId() == objectId) {
-    // What the last run has come to stays to be read.
+    // The outcome of the last run stays readable.
     store.ReadyAccepted() ? Go(Phase::Ready, notice)
                           : Go(Phase::Refused, L::T("Этот предмет нельзя открыть автоматически."));
   }
@@ -86,7 +86,7 @@ void AutoPeelWindow::TakeResult() {
   if (!store.LastSuccess())
     return Finish(L::T("Коробка не открылась: проверьте место в инвентаре, вес и состояние персонажа."));
   ++opened;
-  // The server counts what is left; but never more boxes than were asked for.
+  // The server counts the remaining boxes, but never open more than were requested.
   remaining = opened >= total ? 0 : std::clamp<std::int64_t>(store.LastRemaining(), 0, total);
   for (const auto& [reward, count] : store.LastRewards()) rewards[reward] = AddSaturating(rewards[reward], count);
   ++progress;
@@ -99,18 +99,18 @@ void AutoPeelWindow::Observe() {
   const bool overdue = Now() - sentAt > ReplySeconds;
   if (phase == Phase::Probing && overdue) Go(Phase::Idle, L::T("Ответ не получен. Выберите коробку ещё раз."));
   if (Running() && awaiting && overdue) Finish(L::F("Ответ не получен. Открыто: {0}.", ServiceAmount(opened)));
-  // Half a list of the bag is no reason to take the boxes for gone.
+  // While the item list is incomplete, a missing stack is not necessarily gone.
   if (phase == Phase::Running && !awaiting && Now() >= nextAt && !Bag().SnapshotPending()) RequestBox();
 }
 
 void AutoPeelWindow::Stop() {
   if (phase != Phase::Running) return;
   SendRequest(MainItemAutoPeelRequests::Stop()).Detach();
-  if (phase != Phase::Running) return;  // there is no connection
+  if (phase != Phase::Running) return;  // sending has failed, because there is no connection
   awaiting ? Go(Phase::Stopping) : Finish(L::F("Остановлено. Открыто: {0}.", ServiceAmount(opened)));
 }
 
-// The rest of the stack can be opened next.
+// Ends the run, and selects the rest of the stack for the next one.
 void AutoPeelWindow::Finish(std::string text) {
   awaiting = false;
   phase = Phase::Idle;
@@ -126,7 +126,7 @@ Task<> AutoPeelWindow::SendRequest(Bytes request) {
   Go(Phase::Idle, L::T("Нет связи с игровым сервером."));
 }
 
-// All windows hear of it when any of them closes.
+// Called for all windows whenever one of them closes.
 void AutoPeelWindow::Close() {
   if (phase == Phase::Idle || phase == Phase::Refused) return;
   awaiting = false;

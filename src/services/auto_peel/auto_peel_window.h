@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// Opens the boxes of a stack one after another, and adds up what was in them. The bag opens it for a stack, and the
+// Opens the boxes of a stack one after another, and adds up their contents. The bag opens the window for a stack, the
 // menu without one.
 class AutoPeelWindow final : public GameWindow {
  public:
@@ -14,7 +14,7 @@ class AutoPeelWindow final : public GameWindow {
 
   static constexpr double IntervalSeconds = 0.15, ReplySeconds = 8;
 
-  // Idle, but for a box that is being asked about; then ready or refused; and the run, which may wait for its last box.
+  // Probing: the server is asked whether the chosen stack can be opened. Stopping: the run waits for its last box.
   enum class Phase { Idle, Probing, Ready, Refused, Running, Stopping };
 
   void OpenItemAutoPeel(std::int32_t objectId);
@@ -36,12 +36,12 @@ class AutoPeelWindow final : public GameWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   bool Busy() const override { return phase == Phase::Probing || Running(); }
-  // The counts follow by themselves, and a run of hundreds of boxes rebuilds nothing.
+  // The counts are updated in place, so that a run of hundreds of boxes needs no rebuild.
   void Key(ViewKey& key) const override { key.Add(changes, Running() ? 0 : Bag().ItemSetRevision()); }
   void Build(const ToolkitWindow& window) override;
 
   bool Running() const { return phase == Phase::Running || phase == Phase::Stopping; }
-  // Null when it is gone.
+  // Returns null when the stack is gone.
   const InventoryItem* Stack(std::int32_t id) const;
   const InventoryItem* Stack() const { return Stack(objectId); }
   std::int64_t Held() const { return Stack() ? Stack()->count : 0; }
@@ -62,7 +62,7 @@ class AutoPeelWindow final : public GameWindow {
   void BuildRewards(Parent stage);
 
   Phase phase = Phase::Idle;
-  std::int32_t objectId = 0, itemId = 0;  // the chosen stack, and what it was when it is gone
+  std::int32_t objectId = 0, itemId = 0;  // the chosen stack, and its item id, which is kept when it is gone
   std::int64_t total = 0, remaining = 0, opened = 0;
   std::int64_t readySeen = 0, resultSeen = 0;
   std::string amount = "1", notice;

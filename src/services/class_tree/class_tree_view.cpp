@@ -74,7 +74,7 @@ void ClassTreeWindow::BuildSummary(Parent body) {
                                  .changed = [this](bool value) { SetClassTreeQuiet(value); }});
 }
 
-// A page may name a class twice, or among its own descendants: it is drawn once.
+// Draws a class and its descendants. A page may name a class twice, or among its own descendants: it is drawn once.
 void ClassTreeWindow::ClassTreeBranch(Parent parent, std::int32_t id, std::set<std::int32_t>& drawn) {
   drawn.insert(id);
   const Ref<Element> branch = ToolkitUI::Box(parent, "row class-tree-branch");
@@ -124,7 +124,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
       confirming = false;
       ++revision;
     };
-    // Where it was asked lies the refusal; where it is answered, nothing else ever does.
+    // The refusal is where the question was opened. No other button ever appears in the place of the confirmation.
     slot.toolkit.Request(bar, L::T("Подтвердить"), [this] { return TakeClass(); },
                          {.name = "class-tree-confirm", .classes = "primary final", .enabled = Online()});
     PressOnBack(slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"}));

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// The classes that follow on the character's own, and the change to one of them. The server also opens it by itself,
+// The classes into which the character's own develops, and the change to one of them. The server also opens the window
 // when a change is due.
 class ClassTreeWindow final : public GameWindow {
  public:
@@ -18,9 +18,9 @@ class ClassTreeWindow final : public GameWindow {
   using GameWindow::GameWindow;
 
   const std::optional<ClassTreeOffer>& Offer() const { return offer; }
-  // The character, as he is now, can change his class.
+  // True when the character can change his class now.
   bool ClassTransferReady() const;
-  // For this character: the window does not come by itself, except at the levels of a change.
+  // A setting for each character: the window does not open by itself, except at the levels of a change.
   bool ClassTreeQuiet() const;
   void SetClassTreeQuiet(bool value);
 
@@ -44,7 +44,7 @@ class ClassTreeWindow final : public GameWindow {
 
   static std::string ClassTreeName(std::int32_t id);
   void TakeOffer(ClassTreeOffer next);
-  // `taken`: the class of the change that was under way; -1: none.
+  // Returns the text about the outcome. `taken`: the class of the requested change; -1: none.
   std::string ResultOf(std::int32_t taken, const ClassTreeOffer& next) const;
   bool MayPrompt(int level) const;
   std::string StatusText() const;
@@ -64,7 +64,7 @@ class ClassTreeWindow final : public GameWindow {
   Outstanding<Request> request{ReplySeconds};
   std::int32_t taking = -1;
   bool confirming = false;
-  bool deferred = false;  // it waits until no other window is open
+  bool deferred = false;  // waits until no other window is open
   std::string notice;
 };
 

@@ -35,7 +35,7 @@ int EnchantBatch::LowestLevel() const {
 
 void EnchantBatch::SetGoal(int level) { goal = std::max(LowestLevel() + 1, std::min(EnchantDesk::HighestGoal, level)); }
 
-// ---- What is chosen
+// ---- The selection
 
 void EnchantBatch::Toggle(std::int32_t objectId) {
   if (running || !desk.Shown()) return;
@@ -95,7 +95,7 @@ void EnchantBatch::Ask(bool toGoal) {
   if (!toGoal && agreed) {
     const EnchantDesk::Risk risk = desk.RiskOf(items, 0);
     if (risk <= *agreed) return Start(false);
-    // The server is being asked for it.
+    // The risk has been requested from the server.
     if (!pressedAt) pressedAt = desk.Now();
     if (risk == EnchantDesk::Risk::Unknown && desk.Now() - *pressedAt < EnchantDesk::RewardReplySeconds) return;
   }
@@ -169,7 +169,7 @@ void EnchantBatch::Observe() {
     if (running || pressedAt) Stop();
     return;
   }
-  // Half a list is no reason to take anything for gone.
+  // While the item list is incomplete, a missing item is not necessarily gone.
   if (desk.Bag().SnapshotPending()) return;
   const auto gone = [this](std::int32_t id) { return id != current && !desk.Bag().FindItem(id); };
   if (std::erase_if(items, gone) > 0) desk.Changed();
@@ -210,13 +210,13 @@ bool EnchantBatch::Settled() const {
 void EnchantBatch::ObserveAttempt() {
   if (desk.store.Pending() != Pending::None || !desk.store.LastResult()) return;
   const MainItemEnchantResult result = *desk.store.LastResult();
-  // One that answers no attempt of ours says nothing about the item in work.
+  // A result that was not requested says nothing about the current item.
   const bool settled = result.requested && Settled();
   if (!resultAt) resultAt = desk.Now();
   if (!settled && desk.Now() - *resultAt < ConfirmSeconds) return;
   Record(result);
   if (settled) return;
-  // Going on from a level that may be an old one could lead past the goal.
+  // Stop: the known level may be outdated, and another attempt could exceed the goal.
   before.reset();
   Stop();
 }
@@ -225,7 +225,7 @@ void EnchantBatch::Record(const MainItemEnchantResult& result) {
   const Snapshot<InventoryItem>* item = desk.Bag().Items()->Find(current);
   if (!item) item = before->Find(current);
   last = outcomes[current] = {item ? (*item)->itemId : result.itemId, previousLevel, result};
-  chances.erase(current);  // it is another one at the new level
+  chances.erase(current);  // the chance changes with the level
   if (result.Destroyed()) std::erase(items, current);
   Skip();
   attempted = false;

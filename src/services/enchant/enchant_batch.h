@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Up to five items that are enchanted one after another: once each, or again and again up to a goal. It waits for the
+// Enchants up to five items one after another: once each, or repeatedly up to a goal. Each attempt waits for the
 // server's check of the item, then for the result, then for the bag that shows it.
 class EnchantBatch {
  public:
@@ -20,9 +20,9 @@ class EnchantBatch {
 
   void Toggle(std::int32_t objectId);
   void Clear();
-  // The scroll has changed: what it does not take leaves, and no chance is known.
+  // Called when the scroll has changed. Removes items that it cannot enchant, and forgets all chances.
   void Refit();
-  // After an answer of the server about its target.
+  // Called after an answer of the server about its target.
   void Learn();
   // Opens the prompt, or begins at once when the player has agreed to such a risk.
   void Ask(bool automatic);
@@ -31,7 +31,7 @@ class EnchantBatch {
     pressedAt.reset();
   }
   void Start(bool automatic);
-  // After the attempt that is out.
+  // Stops after the outstanding attempt.
   void StopSoon();
   void Stop();
   void Observe();
@@ -43,21 +43,21 @@ class EnchantBatch {
   bool Automatic() const { return automatic; }
   std::int32_t Current() const { return current; }
   bool Asks() const { return asks; }
-  // For what the server says of the risk: it begins or opens the prompt then.
+  // True while the start waits for the server's answer about the risk.
   bool Waits() const { return pressedAt.has_value(); }
   bool AsksAutomatic() const { return asksAutomatic; }
   const std::map<std::int32_t, Outcome>& Outcomes() const { return outcomes; }
-  // The last that a run has recorded.
+  // The latest outcome that a run has recorded.
   const std::optional<Outcome>& Last() const { return last; }
   int PreviousLevel() const { return previousLevel; }
   std::optional<int> ChanceOf(std::int32_t objectId) const;
-  // The bag shows the last result, or there is none to be shown.
+  // True when the bag shows the last result, or when there is no result to show.
   bool Settled() const;
   int Goal() const { return goal; }
   int LowestLevel() const;
   void SetGoal(int level);
 
-  std::optional<EnchantDesk::Risk> agreed;  // single attempts begin without the prompt up to this one
+  std::optional<EnchantDesk::Risk> agreed;  // single attempts up to this risk begin without the prompt
 
  private:
   bool Eligible(std::int32_t objectId, bool toGoal) const;
@@ -78,9 +78,9 @@ class EnchantBatch {
   bool running = false, automatic = false, attempted = false, asks = false, asksAutomatic = false;
   int goal = 0, previousLevel = -1;
   double nextAt = 0;
-  std::optional<double> pressedAt;  // by who has agreed, while the risk is not known yet
-  std::optional<double> resultAt;   // the bag has not shown the result yet
-  Snapshot<ItemMap> before;         // the bag at the attempt; none after a result that it never showed
+  std::optional<double> pressedAt;  // time of the press on start, while the risk is not known yet
+  std::optional<double> resultAt;   // time of the result, until the bag shows it
+  Snapshot<ItemMap> before;         // the bag before the attempt; null after a result that it never showed
 };
 
 }  // namespace orvessa

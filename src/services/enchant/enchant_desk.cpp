@@ -56,7 +56,7 @@ Task<> EnchantDesk::SendMulti(AsyncAction send) {
   if (const auto failure = co_await FailureOf(std::move(send))) multi.Fail(*failure);
 }
 
-// The server tells it for the present level of an item only.
+// The server reports the risk only for the current level of an item.
 EnchantDesk::Risk EnchantDesk::RiskOf(const std::vector<std::int32_t>& ids, int goal) const {
   std::size_t known = 0;
   bool later = false;

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// What both ways of enchanting stand on: the armed scroll, the items that it takes, and the requests.
+// Base of both ways of enchanting: the armed scroll, the items that it can enchant, and the requests.
 class EnchantDesk : public GameWindow {
  public:
   using GameWindow::GameWindow;
@@ -19,41 +19,41 @@ class EnchantDesk : public GameWindow {
   using WindowFeature::Session;
 
   static constexpr int ListSize = 96, HighestGoal = 30;
-  static constexpr double RoundPause = 0.35;  // between an answer and the next request
+  static constexpr double RoundPause = 0.35;  // seconds between an answer and the next request
   static constexpr double RewardReplySeconds = 2.5;
 
   MainItemEnchantState store;
   MainMultiEnchantState multi;
 
-  // What counts in the key besides the stores and the bag.
+  // Notes a change that affects the view besides the stores and the bag.
   void Changed() { ++changes; }
-  // In the world, and on the screen.
+  // True while the window is visible and the character is in the world.
   bool Shown() const { return Online() && slot.Window() == GameWindowKind::ItemEnchant; }
-  // Of the armed kind, in all stacks.
+  // Number of scrolls of the armed kind, in all stacks.
   std::int64_t Scrolls() const;
   const InventoryItem* ScrollStack() const;
-  // Null for what is not in the bag, or is not worn.
+  // Returns null for an item that is not in the bag or cannot be worn.
   const InventoryItem* Wearable(std::int32_t objectId) const;
   bool Accepts(const InventoryItem& item, int enchant) const;
   bool Accepts(const InventoryItem& item) const { return Accepts(item, item.enchant); }
-  // What the armed scroll can enchant: worn things first, then the highest.
+  // The items that the armed scroll can enchant: worn ones first, then the highest levels.
   std::vector<InventoryItem> Candidates() const;
 
-  // Makes it the server's target.
+  // Makes the item the server's target.
   Task<> Select(std::int32_t objectId);
-  // On that target.
+  // Sends the attempt on that target.
   Task<> Attempt();
-  // Of one of the senders for many items; the store has begun it.
+  // Sends a request for many items, which the store has begun.
   Task<> SendMulti(AsyncAction send);
 
-  // Of a failure, the least first: it breaks none of the items, nobody knows, it breaks none at their present levels
-  // only, or it breaks one.
+  // The risk of a failure, in increasing order: it breaks none of the items, it is unknown, it breaks none at their
+  // current levels, or it breaks at least one.
   enum class Risk { None, Unknown, Later, Breaks };
-  // Of attempts up to this level; 0: of one on each.
+  // Returns the risk of attempts up to the level `goal`; 0: of one attempt on each.
   Risk RiskOf(const std::vector<std::int32_t>& ids, int goal) const;
 
  protected:
-  // Asks what remains of them, one at a time.
+  // Requests the risk of these items, one at a time.
   void AskRisk(const std::vector<std::int32_t>& ids, bool free);
   void ForgetRisk();
 
@@ -62,11 +62,11 @@ class EnchantDesk : public GameWindow {
  private:
   Task<> SendRisk(std::int32_t objectId);
 
-  std::unordered_map<std::int32_t, int> riskAsked;  // the level of each item at its question
+  std::unordered_map<std::int32_t, int> riskAsked;  // level of each item when its risk was requested
   std::optional<double> riskSentAt;
   std::int64_t riskRevision = 0;
   ViewKey riskScan;
-  std::int64_t riskScanned = 0;  // the last walk that had nothing to ask
+  std::int64_t riskScanned = 0;  // key of the last scan that found nothing to request
 };
 
 }  // namespace orvessa

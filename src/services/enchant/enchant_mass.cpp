@@ -19,7 +19,7 @@ EnchantMass::Totals EnchantMass::Sum() const {
   return sum;
 }
 
-// ---- What is chosen
+// ---- The selection
 
 void EnchantMass::SelectionChanged() {
   showsResults = false;
@@ -78,9 +78,9 @@ void EnchantMass::Refit() {
   });
 }
 
-// ---- Who takes part
+// ---- Participants
 
-// The bag may not show the last round yet.
+// Returns the known level: the bag may not show the last round yet.
 int EnchantMass::LevelOf(const InventoryItem& item) const {
   const Entry* entry = results.Find(item.objectId);
   return entry && entry->attempts > 0 ? entry->level : item.enchant;
@@ -97,7 +97,7 @@ bool EnchantMass::Eligible(std::int32_t objectId, bool run) const {
   return repeats ? LevelOf(*item) < goal : !entry || entry->attempts < 1;
 }
 
-// One scroll for each item, and those that were chosen first go first.
+// Chooses the items for the next round, in the order of their selection. Each needs one scroll.
 bool EnchantMass::FillRound(bool run) {
   const std::int64_t scrolls = run ? std::min(desk.Scrolls(), scrollsLeft) : desk.Scrolls();
   round.clear();
@@ -179,7 +179,7 @@ void EnchantMass::Reset() {
 }
 
 void EnchantMass::Observe(bool free) {
-  // Half a list is no reason to take anything for gone.
+  // While the item list is incomplete, a missing item is not necessarily gone.
   if (desk.Bag().SnapshotPending()) return;
   if (std::erase_if(selection, [this](std::int32_t id) { return !desk.Bag().FindItem(id); }) > 0) {
     checkDue = true;
@@ -192,7 +192,7 @@ void EnchantMass::Observe(bool free) {
   }
 }
 
-// Whether the server would take this selection. The answer changes nothing here.
+// Asks the server whether it accepts this selection. The answer changes nothing here.
 void EnchantMass::CheckIdle() {
   if (!checkDue || desk.Now() < nextAt || desk.store.ScrollItemId() < 1 || desk.store.Uncertain() || asks) return;
   checkDue = false;

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// Up to forty items that get their attempts in rounds, one request for each round. It arms a scroll, has the list
-// checked, enchants it, and waits until the bag has settled.
+// Enchants up to forty items in rounds, with one request for each round. A round arms a scroll, has the list checked,
+// enchants it, and waits until the bag shows the result.
 class EnchantMass {
  public:
   static constexpr int Limit = 40, FirstGoal = 6;
@@ -24,22 +24,22 @@ class EnchantMass {
 
   explicit EnchantMass(EnchantDesk& desk) : desk(desk) {}
 
-  // These wait for the end of a run.
+  // All of these do nothing during a run.
   void Toggle(std::int32_t objectId);
   void SelectAll();
   void Clear();
   void SetGoal(int level);
   void SetRepeat(bool on);
-  // Comes into view, with these items when none are chosen.
+  // Called when this mode is shown. The items are selected if there is no selection.
   void Open(const std::vector<std::int32_t>& items);
-  // The scroll has changed.
+  // Called when the scroll has changed.
   void Refit();
 
   // Opens the prompt.
   void Ask(bool free);
   void CloseAsk() { asks = false; }
   void Start(bool free);
-  // After the request that is out.
+  // Stops after the outstanding request.
   void StopSoon();
   void Stop(std::string text = {});
   void Reset();
@@ -56,7 +56,7 @@ class EnchantMass {
   const std::vector<std::int32_t>& Selection() const { return selection; }
   bool Holds(std::int32_t objectId) const;
   const std::vector<std::int32_t>& Round() const { return round; }
-  // In the order in which they were met.
+  // The results in the order of the first attempts.
   const OrderedMap<std::int32_t, Entry>& Results() const { return results; }
   const OrderedMap<std::int32_t, std::int64_t>& Crystals() const { return crystals; }
   Totals Sum() const;
@@ -87,7 +87,7 @@ class EnchantMass {
   int goal = FirstGoal, rounds = 0;
   std::int32_t scrollObjectId = 0;
   std::int64_t scrollsLeft = 0;
-  bool checkDue = false;  // the server has not been asked about this selection
+  bool checkDue = false;  // the server has to be asked about this selection
   double nextAt = 0, settledBy = 0;
   Snapshot<ItemMap> before;
   std::string notice;

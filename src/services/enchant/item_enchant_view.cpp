@@ -24,7 +24,7 @@ std::string OutcomeText(int from, const MainItemEnchantResult& result) {
   return result.SafeFailure() ? L::T("Неудача: ") + Levels(from, result) : L::T("Предмет разрушен");
 }
 
-// What the run has done so far, and whether that is good.
+// Returns the outcome of the run so far, and whether it is good.
 std::pair<std::string, bool> OutcomeOf(const MainItemEnchantState& store, const EnchantBatch& batch) {
   if (batch.Outcomes().size() > 1) {
     int successes = 0, kept = 0, broken = 0;
@@ -106,7 +106,7 @@ void ItemEnchantWindow::BuildPicker(const ToolkitWindow& window) {
   const Ref<Element> prompt = orvessa::BuildPrompt(
       slot.toolkit, window, {.name = "item-enchant-scroll-picker", .title = L::T("Свиток заточки"), .close = close});
   const Ref<Element> list = ToolkitUI::Scroll(prompt, "item-enchant-picker-list");
-  std::map<std::int32_t, std::int32_t> stacks;  // the first of each kind
+  std::map<std::int32_t, std::int32_t> stacks;  // the first stack of each kind
   for (const auto& [objectId, item] : *Bag().Items()) {
     if (item->count >= 1 && EnchantTargetCatalog::IsScroll(item->itemId)) stacks.try_emplace(item->itemId, objectId);
   }
@@ -188,7 +188,7 @@ void ItemEnchantWindow::BuildPromptItems(Parent prompt, const Ids& ids, std::siz
     ToolkitUI::Text(row, Concat('+', ids.size() - shown), "item-enchant-mass-prompt-more");
 }
 
-// ---- One by one
+// ---- Single items
 
 void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, Parent side) {
   const Ref<Element> middle = ToolkitUI::Scroll(stage, "bench-middle item-enchant-middle");
@@ -299,7 +299,7 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
                                                    {.name = "item-enchant-prompt",
                                                     .title = toGoal ? L::T("Автозаточка") : L::T("Заточка"),
                                                     .close = [this] { batch.CloseAsk(); }});
-  // It does not scroll: on a phone it would be out of sight.
+  // The risk does not scroll: on a phone it would be out of sight.
   BuildPromptRisk(prompt, ids, toGoal ? batch.Goal() : 0);
   const Ref<Element> content = ToolkitUI::Scroll(prompt, "window-prompt-content");
   BuildPromptItems(content, ids, EnchantBatch::Limit);

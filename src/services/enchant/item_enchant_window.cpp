@@ -12,7 +12,7 @@ bool ItemEnchantWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   const int key = PacketKey(packet.bytes);
   if (key == ItemEnchantOpcode::ScrollArmed) StartAnew();
-  // One that is put anew has no chances and no risks yet, even if it is of the same kind. A refused one changes
+  // A scroll that is armed again has no chances and no risks yet, even one of the same kind. A refused scroll changes
   // nothing.
   if (store.ScrollRevision() != scrollSeen) ScrollChanged();
   if (key == ItemEnchantOpcode::ScrollArmed) {
@@ -28,7 +28,7 @@ void ItemEnchantWindow::Rejected() {
   store.Fail(L::T("Сервер не подтвердил действие заточки. Отмените выбор и используйте свиток заново."));
 }
 
-// What was sent before can no longer fail anything.
+// Starts over. Failures of earlier requests no longer have any effect.
 void ItemEnchantWindow::StartAnew() {
   StopTasks();
   batch.Stop();
@@ -76,7 +76,7 @@ void ItemEnchantWindow::Open() {
   Changed();
 }
 
-// All windows hear of it when any of them closes.
+// Called for all windows whenever one of them closes.
 void ItemEnchantWindow::Close() {
   if (!store.IsOpen()) return;
   batch.Stop();

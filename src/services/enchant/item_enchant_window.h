@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Enchants items with scrolls, a few one by one or many at once. The use of a scroll opens it, and so does the menu.
+// Enchants items with scrolls, a few one by one or many at once. Using a scroll opens the window, and so does the menu.
 class ItemEnchantWindow final : public EnchantDesk {
  public:
   using EnchantDesk::EnchantDesk;
@@ -13,7 +13,7 @@ class ItemEnchantWindow final : public EnchantDesk {
   EnchantBatch batch{*this};
   EnchantMass mass{*this};
 
-  // "33.3%"
+  // Returns a chance as text, such as "33.3%".
   static std::string ChanceText(int basisPoints);
 
  private:
@@ -32,14 +32,14 @@ class ItemEnchantWindow final : public EnchantDesk {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // Nothing runs, and nothing is on its way.
+  // True when nothing is running or outstanding.
   bool Free() const;
-  // The same but for the check of what is chosen for many: the question can stand before its answer.
+  // Like Free, but ignores the check of the selection for many items: the question may be shown before its answer.
   bool MayAsk() const;
   bool Running() const { return batch.Running() || mass.Running(); }
   void ScrollChanged();
   void StartAnew();
-  // False when the player has to choose.
+  // Arms the only kind of scroll. Returns false when the player has to choose.
   bool PutOnlyScroll();
   Task<> PutScroll(std::int32_t objectId);
   Task<> Cancel();
@@ -48,7 +48,7 @@ class ItemEnchantWindow final : public EnchantDesk {
   void BuildModes(Parent stage);
   void BuildScroll(Parent stage);
   void BuildPicker(const ToolkitWindow& window);
-  // A goal of 0 is one attempt for each.
+  // A `goal` of 0 means one attempt for each item.
   void BuildRisk(Parent stage, const Ids& ids, int goal);
   void BuildPromptRisk(Parent prompt, const Ids& ids, int goal) const;
   void BuildPromptItems(Parent prompt, const Ids& ids, std::size_t limit);

@@ -94,7 +94,7 @@ void FreightWindow::BuildFreight(Parent stage) {
                         .hint = L::T("Обновить список")});
 
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll");
-  list->SetName(confirming ? "freight-question" : "freight-chosen");  // the question begins at its top
+  list->SetName(confirming ? "freight-question" : "freight-chosen");  // the question starts at its top
   if (confirming) {
     slot.toolkit.Notice(
         list, L::T("Проверьте груз"),
@@ -109,7 +109,7 @@ void FreightWindow::BuildFreight(Parent stage) {
                     "dim freight-text");
 
   if (confirming) {
-    // Not where it was asked: whoever presses that again takes the question back.
+    // Away from the button that opened the question: a repeated press there takes it back.
     const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
     slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmFreight(); },
                          {.name = "freight-confirm", .classes = "primary final half", .enabled = Sendable()});
@@ -123,7 +123,7 @@ void FreightWindow::BuildFreight(Parent stage) {
       store.Available(), [this](const InventoryItem& item) { return store.Selected(item.objectId) > 0; });
   ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  ToolkitUI::Box(actions, "half");  // for the answer
+  ToolkitUI::Box(actions, "half");  // left free for the confirming button
   send = slot.toolkit.Button(actions, L::T("Отправить выбранное"), [this] { confirming = Sendable(); },
                              {.name = "freight-send", .classes = "primary half", .enabled = Sendable()});
 }

@@ -55,7 +55,7 @@ void FreightWindow::Reset() {
   ClearList();
 }
 
-// How many of each is written into the fields that are there.
+// The amounts are not part of the key: they are written into the existing fields.
 void FreightWindow::Key(ViewKey& key) const {
   key.Add(store.View(), store.Operation(), store.ListReady(), store.RecipientId(), store.Available().size(),
           store.Recipients().size(), store.Notice(), confirming, paging.page);

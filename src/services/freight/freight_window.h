@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Sending things to another character of the account: first who gets them, then which, then a last look.
+// Sending items to another character of the account: first the recipient, then the items, then a confirmation.
 class FreightWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
@@ -32,7 +32,7 @@ class FreightWindow final : public GameWindow {
   void Refuse(std::string reason);
   void Toggle(const InventoryItem& item);
   void SetAmount(const InventoryItem& item, std::string typed);
-  // Every amount, as typed, is one that can be sent.
+  // True when every typed amount can be sent.
   bool Sendable() const;
   Task<> RequestFreightItems(std::int32_t recipientId);
   Task<> ConfirmFreight();
@@ -42,7 +42,7 @@ class FreightWindow final : public GameWindow {
   void BuildFreight(ToolkitUI::Parent stage);
   void AddFreightItem(ToolkitUI::Parent list, const InventoryItem& item);
 
-  std::map<std::int32_t, std::string> amounts;  // as typed, of what is in the freight
+  std::map<std::int32_t, std::string> amounts;  // typed amounts of the chosen items
   bool confirming = false;
   Paging paging;
   Ref<ui::Button> send;

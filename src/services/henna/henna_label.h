@@ -7,9 +7,9 @@
 
 namespace orvessa {
 
-// The name of a dye ends in what it does: "Dye of wit <Int+1 Men-1>".
+// Splits the name of a dye, which ends in its effect: "Dye of wit <Int+1 Men-1>".
 struct HennaLabel {
-  using Changes = std::vector<std::pair<std::string, int>>;  // by the attribute, in capitals
+  using Changes = std::vector<std::pair<std::string, int>>;  // by attribute, in capitals
 
   static HennaLabel Parse(std::string_view itemName);
 

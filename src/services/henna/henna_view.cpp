@@ -10,7 +10,7 @@ namespace {
 
 using Parent = ToolkitUI::Parent;
 
-// The dye of a symbol that is not on offer.
+// Added to the symbol's id, gives the dye of a symbol that is not on offer.
 constexpr std::int32_t HennaSymbolDyeOffset = 4444;
 
 Ref<Element> HennaChips(Parent parent, const HennaLabel::Changes& changes) {
@@ -36,7 +36,7 @@ void HennaAmount(ItemViews& items, Parent parent, std::int32_t itemId, std::stri
   ToolkitUI::Text(row, text, lacking ? "commerce-short" : "");
 }
 
-// Its name, and under it what it does.
+// Adds a dye's row: its name, and below it its effect.
 Ref<Element> DyeRow(ItemViews& items, Parent list, ItemRow row) {
   const HennaLabel label = HennaLabel::Parse(items.labels.Item(row.itemId));
   row.title = label.name;

@@ -20,7 +20,7 @@ bool HennaWindow::Apply(const WorldPacket& packet) {
   if (key == HennaOpcode::DrawList && !chosen) SelectFirst();
   if (key == HennaOpcode::DrawInfo && !store.Pending()) {
     const MainHennaOffer& told = store.Details()->offer;
-    if (awaited && told.symbolId != selected) {  // he has chosen another meanwhile
+    if (awaited && told.symbolId != selected) {  // the player has selected another one meanwhile
       SelectHenna(selected).Detach();
       return true;
     }
@@ -56,7 +56,7 @@ std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
   return store.Installed().size() >= MainHennaState::SlotCount ? L::T("Все слоты заняты") : "";
 }
 
-// The newest choice counts: its details are asked for behind those of the one before.
+// Selects a symbol. Its details are requested even while those of the previous one are outstanding.
 Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
   selected = symbolId;
   drawOnDetails.reset();

@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// The dyes on offer and the symbols that are drawn. The server opens it.
+// The dyes on offer and the drawn symbols. The server opens the window.
 class HennaWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
@@ -31,13 +31,13 @@ class HennaWindow final : public GameWindow {
   void Key(ViewKey& key) const override { key.Add(store.Revision(), Bag().ContentRevision(), tab, selected); }
   void Build(const ToolkitWindow& window) override;
 
-  // Null when what was chosen is no longer on offer, until he chooses again.
+  // Null when the selected symbol is no longer on offer, until the player selects another.
   const MainHennaOffer* SelectedOffer() const { return store.FindOffer(selected); }
-  // The first that can be drawn, or else the first.
+  // Selects the first symbol that can be drawn, or else the first one.
   void SelectFirst();
   std::string Prices() const;
   std::int64_t Money() const { return PurseOf(Bag(), store.Ostra()); }
-  // Why it cannot be drawn; empty when it can.
+  // Returns the reason why the symbol cannot be drawn; empty when it can.
   std::string Obstacle(const MainHennaOffer& offer) const;
   Task<> SelectHenna(std::int32_t symbolId);
   Task<> ApplyHenna(std::int32_t symbolId);
@@ -51,7 +51,7 @@ class HennaWindow final : public GameWindow {
 
   Tab tab = Tab::Dyes;
   std::int32_t selected = 0;
-  // What the player has agreed to before its details had come. They may ask for more.
+  // The offer that the player accepted before its details had arrived. The details may demand more.
   std::optional<MainHennaOffer> drawOnDetails;
 };
 

@@ -152,8 +152,8 @@ void ManorWindow::BuildTrade(Parent stage, const MainManorRow& row) {
   }
 }
 
-// The answer stands beside where it was asked for, and not there: whoever presses that again takes the question back.
-// Above or below would not do, for a phone's keyboard goes meanwhile.
+// Places the answer beside the button that asked for it, and not in its place: a repeated press there takes the
+// question back. It cannot be above or below, because a phone's keyboard closes meanwhile.
 void ManorWindow::BuildAnswer(Parent stage, std::string text, AsyncAction answer, ButtonOptions options) {
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   options.classes = "primary final half";

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// What the steward of a manor shows: seeds and crops to trade, tables to read, and for the owner the table of the next
-// period, which is changed row by row here and sent as a whole.
+// The lists of a manor's steward: seeds and crops to trade, tables to read, and for the owner the table of the next
+// period, which is edited row by row and sent as a whole.
 class ManorWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
@@ -30,7 +30,7 @@ class ManorWindow final : public GameWindow {
   void Build(const ToolkitWindow& window) override;
 
   void BeginView();
-  // Rows are told apart by the stack, where they are one, or by the item.
+  // Identifies a row: by its stack, if it has one, else by the item.
   static std::int32_t IdOf(const MainManorRow& row) { return row.objectId > 0 ? row.objectId : row.itemId; }
   const MainManorRow* ChosenRow() const;
   const MainManorSetting* EditedRow() const;

@@ -31,7 +31,7 @@ WindowFrame PetWindow::Frame() const { return {.title = PetTitle(), .sheet = "Mo
 
 void PetWindow::Build(const ToolkitWindow& window) {
   const Ref<Label> title = window.header->Find<Label>();
-  // The name of its kind may come later.
+  // The name of the companion's kind may arrive later.
   title->Every(TitleSeconds, [this, title, key = ViewKey(), shown = std::int64_t(0)]() mutable {
     key.Add(Pet().Revision(), MessageTexts::MessageLabelKey());
     const std::int64_t now = key.Finish();
@@ -56,7 +56,7 @@ void PetWindow::Build(const ToolkitWindow& window) {
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns pet-window-columns");
   const Ref<Element> status = ToolkitUI::Scroll(columns, "pet-window-status");
   BuildStatus(status);
-  // Its figures change all the time, and the rest of the window stays.
+  // The status changes all the time, so it is updated without a rebuild.
   status->Every(StatusSeconds, [this, status, shown, revision = Pet().Revision()]() mutable {
     if (!Pet().IsCurrent(shown.owner, shown.epoch) || std::exchange(revision, Pet().Revision()) == revision) return;
     status->Clear();
@@ -70,7 +70,7 @@ void PetWindow::Build(const ToolkitWindow& window) {
   if (!Pet().Info()->IsPet()) return;
   if (Pet().Info()->name.empty()) BuildNaming(scroll, shown);
   BuildInventory(scroll, shown);
-  // It stays in sight under the things, however far they are scrolled.
+  // The selected item stays visible below the list, however far that is scrolled.
   const auto* chosen = Pet().InventoryKnown() ? Things().Find(selection) : nullptr;
   if (chosen) BuildSelected(side, **chosen, shown);
 }
@@ -112,7 +112,7 @@ void PetWindow::BuildStatus(Parent status) const {
   Stat(stats, L::T("Скорость"), info.moveSpeed);
 }
 
-// A request of these arguments, which the companion that is shown has to be fit for.
+// Returns the action that sends a request, for which the shown companion must still be valid.
 template <class Sender, class... A>
 AsyncAction PetWindow::Sending(Shown shown, Sender sender, A... arguments) {
   return [this, shown, sender, arguments...] {
@@ -260,7 +260,7 @@ void PetWindow::BuildSelected(Parent side, const InventoryItem& item, Shown show
   const Ref<Element> card = ToolkitUI::Box(side, "pet-selected");
   const Ref<Element> head = ToolkitUI::Box(card, "row pet-selected-head");
   ToolkitUI::RichText(head, slot.items.labels.ItemTitle(item.itemId, item.enchant), "grow commerce-item-name");
-  if (item.count < 2) amount = "1";  // what was typed for a stack is not seen any more
+  if (item.count < 2) amount = "1";  // the amount typed for a stack is no longer visible
   if (item.count > 1)
     Stepper(head, "pet-amount", amount, {1, item.count}, [this](const std::string& typed) { amount = typed; });
 

@@ -26,7 +26,7 @@ void PetWindow::Observe() {
   if (Pet().Epoch() != observedEpoch) {
     open ? slot.Close() : ClosePetView();
     Remember();
-    // A wish of the server that has come with this companion still counts.
+    // A request of the server to show the window, which came with this companion, still counts.
     if (Pet().ShowEpoch() == observedEpoch) --observedShow;
   }
   if (!HasPet()) {
@@ -88,7 +88,7 @@ std::string PetWindow::PetClock(std::int64_t milliseconds) {
 
 int PetWindow::GrowthPermille(const MainPetInfo& info) {
   constexpr std::int64_t Whole = 1000, Safe = std::numeric_limits<std::int64_t>::max() / Whole;
-  // None of the three is negative.
+  // The subtraction cannot overflow, because none of the three is negative.
   const std::int64_t gained = info.experience - info.levelExperience,
                      span = info.nextLevelExperience - info.levelExperience;
   if (gained <= 0 || span <= 0) return 0;
@@ -102,7 +102,7 @@ std::int64_t PetWindow::PetQuantity() const {
   return *typed;
 }
 
-// Ends in the notice; only what has changed since the build is the button's failure.
+// Sends a request. Its outcome becomes the notice; only a change since the build makes the button fail.
 Task<> PetWindow::SendPet(Shown shown, AsyncAction send) {
   if (!PetCanAct() || !Pet().IsCurrent(shown.owner, shown.epoch))
     throw InvalidOperationError(L::T("Питомец или подключение изменились. Открой окно заново."));

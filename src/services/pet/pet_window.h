@@ -6,12 +6,12 @@
 
 namespace orvessa {
 
-// The own pet or servitor: how it is, what it can be told to do, its name and its things. It has no store of its own.
+// The window of the own pet or servitor: its state, its commands, its name and its items. It has no store of its own.
 class PetWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
-  // What the HUD lends it. While one is unset, the window does without.
+  // Functions that the HUD provides. The window works without those that are not set.
   std::function<Ref<Element>(ToolkitUI::Parent, int actionId, AsyncAction tap, std::string_view classes, bool enabled)>
       ActionButton;
   std::function<bool()> BeastShotsAuto;
@@ -21,14 +21,14 @@ class PetWindow final : public GameWindow {
 
   std::string PetTitle() const;
 
-  // "1:23"
+  // Returns a time as text, such as "1:23".
   static std::string PetClock(std::int64_t milliseconds);
   // The progress within the level, in thousandths.
   static int GrowthPermille(const MainPetInfo& info);
 
  private:
   enum class Source { Pet, Bag };
-  // The companion that a build has shown: its buttons never act on another one.
+  // The companion shown by a build. The build's buttons never act on another one.
   struct Shown {
     std::int32_t owner;
     std::int64_t epoch;
@@ -72,7 +72,7 @@ class PetWindow final : public GameWindow {
   std::int64_t observedEpoch = -1, observedShow = -1;
   bool wasActive = false;
 
-  // The view. It begins anew whenever the window closes.
+  // State of the view, which is reset whenever the window closes.
   Source source = Source::Pet;
   Paging paging{.size = 32};
   std::int32_t selection = 0;

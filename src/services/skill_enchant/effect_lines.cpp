@@ -9,15 +9,14 @@ namespace {
 
 using namespace runtime;
 
-// "+3 Power" is "Power".
+// Returns the title without its step: "Power" for "+3 Power".
 std::string_view WithoutStep(std::string_view title) {
   TextScanner rest(title);
   if (rest.Skip("+") && !rest.Digits().empty()) title = rest.Rest();
   return Trim(title);
 }
 
-// A full stop ends a sentence when a word of four letters stands before it and a capital after it: "5 с. Atk." does
-// not.
+// Returns whether a full stop ends a sentence: after a word of four letters and before a capital. "5 с. Atk." has none.
 bool EndsSentence(std::u16string_view text, std::size_t stop) {
   constexpr std::size_t WordLetters = 4;
   if (stop < WordLetters ||

@@ -12,8 +12,8 @@ struct EffectLine {
   bool operator==(const EffectLine&) const = default;
 };
 
-// What the description of an enchantment's step says, line by line. A line that only repeats the step's title is left
-// out, and so is a second one with the same key.
+// Returns the lines of an enchantment step's description. Lines that only repeat the step's title are left out, and so
+// are further ones with the same key.
 std::vector<EffectLine> EnchantEffectLines(std::string_view description, std::string_view title);
 
 }  // namespace orvessa

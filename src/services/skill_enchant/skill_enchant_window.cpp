@@ -103,7 +103,7 @@ void SkillEnchantWindow::EndWait(std::string text) {
 }
 
 void SkillEnchantWindow::Observe() {
-  if (const auto& result = store.LastResult(); result && result != previousResult) {  // it may come late
+  if (const auto& result = store.LastResult(); result && result != previousResult) {  // the result may arrive late
     previousResult = result;
     EndWait(result->success ? L::T("Сервер подтвердил успешное улучшение.")
                             : L::T("Попытка улучшения завершилась неудачей."));

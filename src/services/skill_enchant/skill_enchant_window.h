@@ -8,14 +8,14 @@
 
 namespace orvessa {
 
-// Raises a skill along one of its routes, step by step. The page of skills opens it, or the server with a list.
+// Raises a skill along one of its routes, step by step. Opened by the page of skills, or by the server with a list.
 class SkillEnchantWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
   static constexpr double AnswerSeconds = 8;
 
-  // Nothing for a skill that cannot be enchanted, and while a request is out.
+  // Does nothing for a skill that cannot be enchanted, and while a request is outstanding.
   Task<> OpenSkillEnchantment(const KnownSkill& skill);
 
   MainSkillEnchantState store;
@@ -40,11 +40,11 @@ class SkillEnchantWindow final : public GameWindow {
   bool Waiting() const { return request.Pending(); }
   const Target* Selected() const;
   void ChooseOnlyTarget();
-  // These ask nothing while a request is out.
+  // All of these do nothing while a request is outstanding.
   Task<> RequestRoutes(KnownSkill skill);
   Task<> RequestDetails(Target target, bool keepNotice = false);
   Task<> Enchant();
-  // The details are spent: they have to be asked for anew.
+  // Ends the wait. The details are used up, and have to be requested again.
   void EndWait(std::string text);
   int CurrentSubLevel(std::int32_t skillId) const;
   std::string RouteName(const Target& step) const;
@@ -56,14 +56,14 @@ class SkillEnchantWindow final : public GameWindow {
   void BuildDetail(Parent pane);
   void BuildModes(Parent pane);
   void BuildEffects(Parent pane, const Target& step);
-  // Gives whether the player has all of it.
+  // Returns whether the player has everything that is needed.
   bool BuildCost(Parent pane, const MainSkillEnchantDetails* details);
   void BuildActions(Parent pane, const MainSkillEnchantDetails* details, bool affordable);
 
   Outstanding<Request> request{AnswerSeconds};
-  bool asked = false;        // the player has asked about a skill
-  bool confirms = false;     // the question stands in the place of the button
-  bool keepsNotice = false;  // it is a verdict, which the next answers leave alone
+  bool asked = false;        // the player has requested the routes of a skill
+  bool confirms = false;     // the question is shown instead of the button
+  bool keepsNotice = false;  // the notice is a result, which the next answers must not replace
   std::int32_t type = SkillEnchantType::Normal, route = 0, routeSkill = 0;
   Snapshot<MainSkillEnchantDetails> stale;
   Snapshot<MainSkillEnchantResult> previousResult;

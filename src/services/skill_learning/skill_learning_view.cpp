@@ -117,7 +117,7 @@ void SkillAcquisitionWindow::BuildChosen(Parent stage, const Terms& terms) {
       Concat(terms.skillId, '-', terms.level));
 }
 
-// What he has, and what it takes.
+// Adds a line with the owned and the needed amount.
 void SkillAcquisitionWindow::SkillPriceLine(Parent parent, std::string_view name, std::int64_t owned,
                                             std::int64_t needed, std::int32_t itemId) {
   const Ref<Element> line = ToolkitUI::Box(parent, "row skill-learning-price");

@@ -69,7 +69,7 @@ void SkillAcquisitionWindow::Observe() {
   choseFirst &= shown;
   if (shown && !choseFirst) ChooseFirst();
   PumpSkillPricePrefetch();
-  // Prices that stream in build the window anew once a second at most.
+  // Prices that keep arriving rebuild the window at most once a second.
   if (store.PriceRevision() == priceShown || (prefetch && Now() - priceShownAt < PriceSeconds)) return;
   priceShown = store.PriceRevision();
   priceShownAt = Now();
@@ -127,7 +127,7 @@ Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
   requested = {details->skillId, details->level};
   previousResult = store.LastResult();
   notice = L::T("Ожидаем подтверждения изучения от сервера…");
-  // The clan's list comes anew, and does not say whose it is.
+  // The clan's list is sent again, without naming its type.
   if (details->acquireType == AcquireType::Clan) store.ExpectNpcList(AcquireType::Clan);
   if (auto failure = co_await Send(senders::AcquireSkill, *details)) {
     store.CancelNpcListExpectation();
@@ -174,7 +174,7 @@ void SkillAcquisitionWindow::CancelPrefetch() {
   prefetch.reset();
 }
 
-// A typed list says how many items a skill costs, but not which. So the details are asked for, one skill at a time.
+// A list with a type tells how many items a skill costs, but not which. So the details are requested one by one.
 void SkillAcquisitionWindow::PumpSkillPricePrefetch() {
   if (prefetch && store.IsPrefetching(prefetch->id, prefetch->level) && Now() - prefetchAt < PrefetchSeconds) return;
   CancelPrefetch();
@@ -223,7 +223,7 @@ bool SkillAcquisitionWindow::Affordable(const Terms& terms) const {
   });
 }
 
-// Of the skill that was asked for last.
+// Returns whether the player lacks SP or money for the skill that was requested last.
 bool SkillAcquisitionWindow::SkillShortfall() const {
   for (const Snapshot<MainSkillDetails>& details : {store.Details(), requestedDetails}) {
     if (details && details->Is(requested.id, requested.level)) return !Affordable(TermsOf(*details));

@@ -11,15 +11,15 @@ namespace orvessa {
 
 class NpcDialogueWindow;
 
-// The skills that a mentor, the clan or the buffer teaches. The server opens it.
+// The skills that a mentor, the clan or the buffer teaches. The server opens the window.
 class SkillAcquisitionWindow final : public GameWindow {
  public:
   static constexpr double AnswerSeconds = 8, PrefetchSeconds = 4, PriceSeconds = 1;
 
-  // A chosen line of the dialogue says what the next list is about.
+  // `dialogue` reports the chosen line, which tells the type of the next list.
   SkillAcquisitionWindow(WindowSlot& slot, NpcDialogueWindow& dialogue);
 
-  // For whoever asks for a list: the player wants to see it, even if he has left this window before.
+  // To be called before a list is requested: the player wants to see it, even if he has closed this window before.
   void ExpectList(int acquireType);
 
   MainSkillAcquisitionState store;
@@ -30,12 +30,12 @@ class SkillAcquisitionWindow final : public GameWindow {
     std::int32_t id = 0, level = 0;
     bool operator==(const SkillLevel&) const = default;
   };
-  // What a row and the chosen skill show.
+  // The data shown in a row and for the selected skill.
   struct Terms {
     std::int32_t skillId, level, acquireType;
     std::int64_t cost = 0;
-    const SkillRequirements* requirements = nullptr;  // none while they are not known
-    bool final = false;                               // the cost too
+    const SkillRequirements* requirements = nullptr;  // null while they are not known
+    bool final = false;                               // the cost is final, too
     bool CostsSkillPoints() const { return acquireType != AcquireType::Clan; }
   };
 
@@ -57,7 +57,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   Task<> ConfirmSkillAcquisition();
   Task<> Learn(std::int32_t skillId, std::int32_t level);
   void ObserveSkillAcquisition();
-  // After an attempt its details are spent.
+  // Ends the wait. After an attempt the details are used up.
   void EndWait(std::string text);
   void PumpSkillPricePrefetch();
   Task<> SendSkillPricePrefetch(MainSkillOffer offer);
@@ -71,7 +71,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   bool SkillShortfall() const;
   bool PointsSuffice(const Terms& terms) const;
   std::vector<Terms> Rows() const;
-  // Once the window has come into view: the skill chosen before, or else the first that he can pay.
+  // Called when the window is shown. Selects the previous skill, or else the first one that the player can pay for.
   void ChooseFirst();
   std::string LearnedText() const;
 
@@ -82,9 +82,9 @@ class SkillAcquisitionWindow final : public GameWindow {
 
   Outstanding<Wait> wait{AnswerSeconds};
   SkillLevel requested, selected;
-  bool autoAcquire = false;  // learn it as soon as its details have come
-  bool choseFirst = false;   // since then only the player chooses
-  bool dismissed = false;    // the player has gone to another window: lists do not bring this one back
+  bool autoAcquire = false;  // learn the skill as soon as its details have arrived
+  bool choseFirst = false;   // the first skill has been selected; from then on only the player selects
+  bool dismissed = false;    // the player has opened another window, so new lists do not reopen this one
   std::string notice;
   Snapshot<MainSkillDetails> requestedDetails, staleDetails;
   Snapshot<MainSkillAcquisitionResult> previousResult;

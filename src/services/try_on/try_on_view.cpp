@@ -12,7 +12,7 @@ using Parent = ToolkitUI::Parent;
 constexpr double PortraitSeconds = 0.15;
 constexpr float Turn = 25;
 
-// By the slot's number. The second right hand is never shown.
+// Names by slot number. The second right hand is never shown.
 constexpr const char* SlotNames[] = {
     L::N("Бельё"),         L::N("Правая серьга"), L::N("Левая серьга"), L::N("Ожерелье"),   L::N("Правое кольцо"),
     L::N("Левое кольцо"),  L::N("Голова"),        L::N("Правая рука"),  L::N("Левая рука"), L::N("Перчатки"),
@@ -27,7 +27,7 @@ WindowFrame MerchantPreviewWindow::Frame() const {
 }
 
 void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
-  // The answer was about what was in view.
+  // The question was about the items on the previous page.
   if (std::exchange(shownPage, paging.page) != paging.page) trying = {};
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns merchant-preview-layout");
   BuildOffers(ToolkitUI::Box(columns, "commerce-available"));

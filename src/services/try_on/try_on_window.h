@@ -11,14 +11,14 @@
 
 namespace orvessa {
 
-// Trying on what a merchant sells. Nothing is bought, and it costs a fee: so it takes two presses.
+// Trying on a merchant's items. Nothing is bought, but it costs a fee, so it takes two presses.
 class MerchantPreviewWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
   MainMerchantPreviewState store;
 
-  // Without it the result is only a list.
+  // Without a factory, the result is shown only as a list.
   std::function<std::unique_ptr<MerchantPortrait>()> MerchantPreviewFactory;
   std::function<bool()> MerchantPreviewMayRender;
   void SuspendMerchantPreviewRenderer() {
@@ -51,7 +51,7 @@ class MerchantPreviewWindow final : public GameWindow {
   Paging paging;
   int shownPage = 0;
   SecondPress trying;
-  int generation = 0;  // of the list
+  int generation = 0;  // number of the list
   std::unique_ptr<MerchantPortrait> portrait;
 };
 

@@ -42,7 +42,7 @@ Task<bool> CharacterSelection::BeginEntering(std::string message) {
   try {
     core->Set(SessionStage::Entering, std::move(message));
   } catch (const CancelledError&) {
-    // The session has just ended. The wait for the verdict ends with it.
+    // The session has just ended, which also ends the wait for the verdict.
   }
   return selectionReply.Task();
 }
@@ -190,7 +190,7 @@ bool CharacterSelection::ReceiveWhileReturning(ByteSpan packet) {
     const int granted = reader.D();
     reader.End();
     Require(granted == 0 || granted == 1, "Invalid restart response");
-    if (granted == 1) return true;  // the list follows
+    if (granted == 1) return true;  // the character list follows
   } else {
     return false;
   }

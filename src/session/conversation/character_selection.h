@@ -11,8 +11,8 @@
 
 namespace orvessa {
 
-// The way between the lobby and the world, in both directions. Since it alone moves the stage between Characters,
-// Entering and InWorld, it also decides whose each game packet is.
+// The transition between the lobby and the world, in both directions. Only this class moves the stage between
+// Characters, Entering and InWorld, so it also decides who handles each game packet.
 class CharacterSelection final : public WorkerTasks {
  public:
   static constexpr int SelectionPacketLimit = 3968;
@@ -29,7 +29,7 @@ class CharacterSelection final : public WorkerTasks {
   Task<> EnterWorld();
   Task<bool> ReturnToCharacters();
 
-  // For the receiver. False for a packet that belongs in the queue.
+  // Called by the receiver. Returns false for a packet that belongs in the queue.
   bool Receive(ByteSpan packet, double receivedAt);
 
  private:

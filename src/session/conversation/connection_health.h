@@ -11,16 +11,16 @@
 
 namespace orvessa {
 
-// What is known about the game connection. The receiver and the monitor write it and anybody reads it, without a lock.
-// Times are seconds on the session's clock.
+// Measurements of the game connection. The receiver and the monitor write them, and any thread reads them without a
+// lock. Times are seconds on the session's clock.
 class ConnectionHealth {
  public:
   enum class Doubt { None, NoNetwork, Silence };
 
   void GamePacketReceived(int opcode, double now);
-  // Begins a round trip, unless one is still being measured.
+  // Starts to measure a round trip, unless one is still being measured.
   void PingSent(double now);
-  // Silence counts only from here, and a round trip that is still being measured no more.
+  // Counts silence only from now on, and drops a round trip that is still being measured.
   void ResetConnectionGrace(double now) {
     graceStart = now;
     pingSentAt = Never;
@@ -31,10 +31,10 @@ class ConnectionHealth {
   std::optional<std::string> Notice() const;
   int RoundTripMilliseconds() const { return roundTripMilliseconds; }
   std::int64_t ReceivedPackets() const { return receivedPackets; }
-  // -1 before the first packet.
+  // Returns -1 before the first packet.
   std::int64_t ReceiveAgeMilliseconds(double now) const;
   double SecondsOfSilence(double now) const { return SecondsSince(lastReceive, now); }
-  // As far as they lie after the start of the grace.
+  // Returns the seconds since `then`, or since the start of the grace if that is later.
   double SecondsSince(double then, double now) const { return now - std::max(then, graceStart.load()); }
 
  private:

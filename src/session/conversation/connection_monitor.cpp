@@ -39,7 +39,7 @@ Task<> ConnectionMonitor::MonitorConnection() {
 
 void ConnectionMonitor::Tick(double now) {
   ConnectionHealth& health = core->health;
-  // A program that did not run could hear nothing.
+  // A long gap between ticks means that the program was suspended and could not receive anything.
   if (now - std::exchange(tickAt, now) > LostSeconds) health.ResetConnectionGrace(now);
   const bool inWorld = core->Stage() == SessionStage::InWorld;
   const bool networkChanged = TakeNetworkChange();
@@ -49,7 +49,7 @@ void ConnectionMonitor::Tick(double now) {
     throw BackgroundLimitError(L::T("Игра была свёрнута больше 30 минут, соединение закрыто."));
   }
   if (networkChanged) throw ConnectionLostError(L::T("Сеть устройства сменилась. Переподключение…"));
-  // It is we who do not listen.
+  // The silence is our own: the receiver has stopped reading because the queue is full.
   if (core->queue.IsReceiverHeldBack()) return Forgive(now);
 
   const double silence = health.SecondsOfSilence(now);
@@ -78,7 +78,7 @@ bool ConnectionMonitor::HasNetwork() {
   return !network || network->Connected();
 }
 
-// A send that fails ends the session by itself.
+// Failed sends need no handling here: they end the session.
 void ConnectionMonitor::SendDueRequests(double now) {
   if (ping.IsCompleted() && now - pingAt >= PingSeconds) {
     pingAt = now;

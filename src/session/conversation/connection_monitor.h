@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// Looks at the game connection once a second while the character is in the world: it pings, warns of silence, and ends
+// Checks the game connection once a second while the character is in the world: it pings, warns of silence, and ends
 // the session when the server is gone, the device's network has changed or the app has been paused for too long.
 class ConnectionMonitor final : public WorkerTasks {
  public:
@@ -24,14 +24,14 @@ class ConnectionMonitor final : public WorkerTasks {
   explicit ConnectionMonitor(std::shared_ptr<SessionCore> core) : core(std::move(core)) {}
 
   void SetNetworkChanges(std::shared_ptr<INetworkChangeSource> source);
-  // At every world entry.
+  // To be called at every world entry.
   void StartConnectionMonitor();
 
  private:
   Task<> MonitorConnection();
   void Tick(double now);
   void Forgive(double now);
-  // Whether the network is another one than when this was last called.
+  // Returns whether the network has changed since the last call.
   bool TakeNetworkChange();
   bool HasNetwork();
   void SendDueRequests(double now);
@@ -43,7 +43,7 @@ class ConnectionMonitor final : public WorkerTasks {
   std::shared_ptr<INetworkChangeSource> network;
   std::optional<std::int64_t> generation;
 
-  // The loop's.
+  // Used by the monitoring loop only.
   double tickAt = 0;
   double pingAt = 0;
   double helloAt = 0;

@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// The one reader of the game connection, from the character list to the end of the session.
+// The only reader of the game connection, from the character list to the end of the session.
 class GameReceiver final : public WorkerTasks {
  public:
   GameReceiver(std::shared_ptr<SessionCore> core, std::shared_ptr<CharacterSelection> selection)

@@ -14,20 +14,20 @@ struct Refusal {
   enum { LoginRefused = 0x01, AccountBlocked = 0x02, PlayRefused = 0x06, GameRefused = 0x14 };
 };
 
-// The game server may send this at any time. Result -1 accepts a handshake; everything else ends the session.
+// Opcode of a packet that the game server may send at any time. Any result but -1 ends the session.
 constexpr int GameAuthResult = 0x0A;
 
-// A reader behind the opcode if that is the expected one. Otherwise it throws what the packet stands for: a
-// LoginRejectedError for the refusals of both servers, a DataError for anything else.
+// Returns a reader behind the opcode if the packet has the expected one. Otherwise throws LoginRejectedError for a
+// refusal of either server, and DataError for anything else.
 WireReader Expect(ByteSpan packet, int expected, Peer peer);
 
-// "2A", as error messages name an opcode.
+// Returns the opcode as error messages show it, such as "2A".
 std::string OpcodeText(int opcode);
 
-// The player's text for a refusal of the game server.
+// Returns the message for the player about a refusal of the game server.
 std::string GameAuthFailure(int code);
 
-// The reader stands behind the opcode.
+// `reader` is expected right after the opcode.
 std::vector<GameServerEntry> ReadServerList(WireReader reader);
 
 }  // namespace orvessa

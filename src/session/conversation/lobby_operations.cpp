@@ -12,7 +12,7 @@ namespace {
 
 constexpr double AnswerSeconds = 25;
 constexpr const char* ChooseCharacter = L::N("Выбери персонажа");
-// The one refusal of a deletion that no new list follows.
+// The only reason for refusing a deletion that is not followed by a new list.
 constexpr int DeletionFailed = 1;
 
 }  // namespace
@@ -116,7 +116,7 @@ void LobbyOperations::Receive(ByteSpan packet) {
       break;
     case CharacterLobby::CreationAccepted:
       RequirePending(CharacterOperation::Create, "Unrequested character creation acknowledgement");
-      // A write that fails closes the connection, and the receiver reports it.
+      // A failed write closes the connection, which the receiver reports.
       core->GameConnection()->Send(CharacterLobbyRequests::Refresh(), core->Lifetime()).Ignore();
       break;
     case CharacterLobby::CreationRefused:

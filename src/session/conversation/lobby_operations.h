@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// The lobby's store and its requests, of which one at a time waits for the server's answer.
+// The lobby's store and its requests, only one of which can wait for the server's answer at a time.
 class LobbyOperations final : public WorkerTasks {
  public:
   explicit LobbyOperations(std::shared_ptr<SessionCore> core);
@@ -24,13 +24,13 @@ class LobbyOperations final : public WorkerTasks {
   Task<> DeleteCharacter(int slot);
   Task<> RestoreCharacter(int slot);
   Task<> RefreshCharacters();
-  // Makes an operation the pending one and shows its notice. The task completes with the server's answer.
+  // Makes `requested` the pending operation and shows `message`. The task completes with the server's answer.
   Task<bool> Begin(CharacterOperation requested, std::string message);
 
-  // For whoever reads the game connection.
-  void Apply(ByteSpan packet);    // only stores it
-  void Open();                    // the stage becomes Characters, and the list is shown
-  void Receive(ByteSpan packet);  // a packet that arrives in that stage
+  // Called by the readers of the game connection.
+  void Apply(ByteSpan packet);    // updates the lobby without any notice
+  void Open();                    // changes the stage to Characters and shows the list
+  void Receive(ByteSpan packet);  // handles a packet that arrives in the stage Characters
 
  private:
   Task<> LobbyRequest(CharacterOperation requested, Bytes request, std::string message);
@@ -43,7 +43,7 @@ class LobbyOperations final : public WorkerTasks {
   mutable std::mutex gate;
   CharacterOperation operation = CharacterOperation::None;
   TaskSource<bool> reply;
-  std::optional<std::string> refusal;  // it stays on the screen when the list that follows it arrives
+  std::optional<std::string> refusal;  // refusal of a deletion, which stays on the screen when the new list arrives
 };
 
 }  // namespace orvessa

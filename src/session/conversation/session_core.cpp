@@ -22,10 +22,10 @@ void SessionCore::Set(SessionStage next, std::string message) {
 
 Task<> SessionCore::Enter(std::string message) {
   std::lock_guard lock(entryGate);
-  // The stage comes first, so that a connection that breaks over these requests is lost in the world, and is mended.
+  // Set the stage first: a connection that breaks during these requests is then lost in the world, and restored.
   Set(SessionStage::InWorld, std::move(message));
   const auto connection = GameConnection();
-  // If the first fails, so does the second.
+  // A failure of the first send can be ignored, because the second fails as well.
   connection->Send(SessionRequests::EnterWorld(), Lifetime()).Ignore();
   return connection->Send(SessionRequests::Hello(), Lifetime());
 }
@@ -102,7 +102,7 @@ void SessionCore::SetLeaving(std::string unconfirmed) {
 void SessionCore::Fail(std::exception_ptr error) {
   std::unique_lock lock(gate);
   if (ended) return;
-  // Of a sender and the receiver, the one who merely found the connection closed may be here first.
+  // A sender may report the closed connection before the receiver does. The connection knows the cause.
   if (const auto cause = game ? game->Failure() : nullptr; cause && ErrorAs<DisposedError>(error)) error = cause;
   failure = Describe(std::move(error));
   End(std::move(lock), {.stage = SessionStage::Failed, .message = failure.text});
@@ -133,7 +133,7 @@ void SessionCore::End(std::unique_lock<std::mutex> lock, SessionEvent last) {
   queue.End(std::move(last));
   lock.unlock();
   if (!first) return;
-  // The connections are replaced no more, so they are read without the lock.
+  // The connections can no longer be replaced, so they are read without the lock.
   constexpr const char* Context = "[GameConnection] closing the session";
   LogFailure(Context, [this] { lifetime.Cancel(); });
   for (const auto& connection : {login, game}) {

@@ -14,14 +14,14 @@
 
 namespace orvessa {
 
-// What the conversations of one session share: its stage, its connections, its queue, and the way it ends.
-// Locks nest in one order: the selection's, the lobby's, the entry's, this one, the queue's.
+// State shared by the conversations of one session: its stage, connections, queue, and the way it ends. Locks nest in
+// one order: the selection's, the lobby's, the entry's, this one, the queue's.
 class SessionCore final : public WorkerTasks {
  public:
   struct Failure {
     std::exception_ptr error;
-    std::string text;    // for the player
-    std::string detail;  // for the log
+    std::string text;    // message for the player
+    std::string detail;  // details for the log
     bool recoverable = false;
   };
 
@@ -32,38 +32,38 @@ class SessionCore final : public WorkerTasks {
   bool HasEnded() const { return ended; }
   // Cancelled when the session fails or is disposed.
   CancelToken Lifetime() const { return lifetime.Token(); }
-  // The lifetime, cut short after some seconds.
+  // Returns the lifetime, limited to a number of seconds.
   CancelSource Deadline(double seconds) const;
 
-  // Changes the stage and says so. CancelledError once the session has ended.
+  // Changes the stage and publishes it. Throws CancelledError once the session has ended.
   void Set(SessionStage next, std::string message);
-  // The same for InWorld, which it also tells the server. The task completes when that is written.
+  // Changes the stage to InWorld and also tells the server. The task completes when that request is written.
   Task<> Enter(std::string message);
   void PublishLobbyNotice(std::string message);
 
-  // From here on the end of the session closes it. Closes it at once and throws when that has come already.
+  // Hands over a connection, to be closed with the session. If that has already ended, closes it and throws.
   void AdoptConnection(std::shared_ptr<PacketConnection> connection, bool isLogin);
   std::shared_ptr<PacketConnection> LoginConnection() const;
   std::shared_ptr<PacketConnection> GameConnection() const;
 
-  // Sends a request, within a deadline, and waits for the reply that the receiver completes. TimeoutError with that
-  // text when the deadline passes or the session ends.
+  // Sends a request, within a deadline, and waits for the reply that the receiver completes. Throws TimeoutError with
+  // `timeoutText` when the deadline passes or the session ends.
   Task<bool> Ask(Bytes request, Task<bool> reply, double seconds, std::string timeoutText);
-  // Whether the request was written. It is withdrawn when the macro that sends it is cancelled.
+  // Returns whether the request was written. It is withdrawn when the macro that sends it is cancelled.
   Task<bool> SendWorld(Bytes request);
   static const FlowLocal<CancelToken>& MacroRequestIntent();
 
   void SetServerNotice(std::string notice);
-  // While the player is leaving the world, a line that breaks is not mended, and this is what he reads. Empty: he
-  // stays.
+  // Called when the player starts to leave the world: a broken connection is then not restored, and he reads this text
+  // instead. An empty text means that he stays.
   void SetLeaving(std::string unconfirmed);
-  // Only the first failure counts, and none after Dispose.
+  // Ends the session with this error. Only the first failure counts, and none after Dispose.
   void Fail(std::exception_ptr error);
   void Dispose();
   Failure LastFailure() const;
   std::string ConnectionDiagnostics() const;
 
-  const std::shared_ptr<IPacketStreamFactory> streamFactory;  // none: plain TCP
+  const std::shared_ptr<IPacketStreamFactory> streamFactory;  // null: plain TCP
   Clock& clock;
   SessionEventQueue queue;
   ConnectionHealth health;
@@ -73,7 +73,7 @@ class SessionCore final : public WorkerTasks {
   Failure Describe(std::exception_ptr error) const;
   void End(std::unique_lock<std::mutex> lock, SessionEvent last);
 
-  mutable std::mutex entryGate;  // lets no request get ahead of those that enter the world
+  mutable std::mutex entryGate;  // keeps other requests from being sent before those that enter the world
   mutable std::mutex gate;
   std::atomic<SessionStage> stage = SessionStage::Disconnected;
   std::atomic<bool> ended = false;

@@ -11,7 +11,7 @@ class SessionRequests {
   static Bytes EnterWorld() { return {0x11}; }
   static Bytes ReturnToCharacters() { return {0x57}; }
   static Bytes Ping() { return {0xB1}; }
-  // Tells the server that this client shows its forms.
+  // Tells the server that this client can show its forms.
   static Bytes Hello() { return TavrinUiProtocol::Hello(Deployment::Current().versionName); }
 };
 

@@ -89,7 +89,7 @@ Task<> SignInConversation::SelectServer(GameServerEntry server) {
     lobby->Apply(characters);
     if (core->streamFactory) core->streamFactory->GameAdmitted();
     lobby->Open();
-    // On another worker: much may have arrived already, and the caller need not wait for that.
+    // Runs on another worker: many packets may have arrived already, and the caller need not wait until they are read.
     PostToWorker([receiver = receiver] { receiver->ReceiveGame().Detach(); });
   } catch (...) {
     core->Fail(std::current_exception());
@@ -99,7 +99,7 @@ Task<> SignInConversation::SelectServer(GameServerEntry server) {
 Task<SignInConversation::Connection> SignInConversation::Open(std::shared_ptr<Stream> stream, std::string host,
                                                               int port, bool isLogin, CancelToken token) {
   const bool direct = !core->streamFactory;
-  // Here too, since the address of a game world comes from the server.
+  // Checked here too, because the address of a game world comes from the server.
   if (direct) RequireLoopback(host);
   auto connection = direct ? std::make_shared<PacketConnection>() : std::make_shared<PacketConnection>(stream);
   core->AdoptConnection(connection, isLogin);

@@ -24,7 +24,7 @@ class SignInConversation final : public WorkerTasks {
  private:
   using Connection = std::shared_ptr<PacketConnection>;
 
-  // What admits to a game server. It is needed once.
+  // The credentials for a game server. They are used only once.
   struct Admission {
     std::string account;
     int login1 = 0;
@@ -36,10 +36,10 @@ class SignInConversation final : public WorkerTasks {
   Task<Connection> Open(std::shared_ptr<Stream> stream, std::string host, int port, bool isLogin, CancelToken token);
   Subscription ListenForNotices(const std::shared_ptr<Stream>& stream);
   Task<Bytes> Exchange(Connection connection, Bytes request, CancelToken token);
-  // Gives the server's scrambled modulus.
+  // Returns the server's scrambled modulus.
   Task<Bytes> ExchangeLoginKeys(Connection login, CancelToken token);
   Task<> ExchangeGameKeys(Connection game, CancelToken token);
-  // Gives the character list.
+  // Returns the character list.
   Task<Bytes> Authenticate(Connection game, Admission keys, CancelToken token);
 
   const std::shared_ptr<SessionCore> core;

@@ -21,7 +21,7 @@ void LogDropped(ByteSpan packet, const std::string& why) {
              " bytes): ", why);
 }
 
-// The lists that a lost packet leaves wrong for good are asked for again. A send that fails ends the session.
+// Requests the lists again that a lost packet would leave wrong permanently. A failed send ends the session.
 void ResyncAfterFault(GameSession& session, ByteSpan packet) {
   switch (PacketKey(packet)) {
     case InventoryOpcode::ItemList:
@@ -88,7 +88,7 @@ void EventDrain::ApplyWorldPacketGuarded(GameSession& session, const WorldPacket
   try {
     return chain.ApplyWorldPacket(packet);
   } catch (const UnsupportedPacketError& error) {
-    // The server is ahead of this client, not broken: asking again would bring the same packet.
+    // The packet uses a newer feature of the server: requesting it again would return the same packet.
     return LogDropped(packet.bytes, DescribeCauses(error));
   } catch (const DataError& error) {
     if (packetFaults.Add(packet.now) > ToleratedPacketFaults) throw;
@@ -112,7 +112,7 @@ void EventDrain::Abort(GameSession& session, const std::exception& error) {
   const std::string detail = DescribeError(error);
   LogWarning("[GameConnection] packet handling failed: ", detail);
   CrashReports::Report("packet-fault", Concat(ErrorName(error), ": ", error.what()), detail);
-  session.Abort(std::current_exception());  // whose last event tells the player
+  session.Abort(std::current_exception());  // the session's last event tells the player
 }
 
 std::string EventDrain::PacketLabel(ByteSpan packet) {

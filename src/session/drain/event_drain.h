@@ -13,7 +13,7 @@
 namespace orvessa {
 
 // Applies a session's events on the main thread, as many in each frame as its budget allows. A packet that fails loses
-// only its own effect; a server that keeps sending malformed ones loses the session. One drain serves all sessions.
+// only its own effect; a server that keeps sending malformed packets loses the session. One drain serves all sessions.
 class EventDrain {
  public:
   struct Budget {
@@ -21,7 +21,7 @@ class EventDrain {
     double seconds;
   };
   static constexpr Budget Normal{64, 0.004};
-  // For a queue that holds more than one frame's events, the oldest of them late.
+  // Budget for a queue that holds more than one frame's events, the oldest of which is late.
   static constexpr Budget CatchingUp{4096, 0.050};
   static constexpr double LateSeconds = 1;
 
@@ -29,23 +29,23 @@ class EventDrain {
   static constexpr int ToleratedPacketFaults = 5;
   static constexpr int LoggedHandlerFaults = 3;
 
-  // What the owner does with all that is no world packet. Any of them may be empty; any may drop the session.
+  // The owner's handlers for everything except world packets. Any of them may be empty, and any may drop the session.
   struct Listener {
-    // An event's text, for the status line.
+    // Receives an event's text, for the status line.
     std::function<void(const std::string&)> showMessage;
-    // Stage changes, lists, notices, and the session's end.
+    // Receives stage changes, lists, notices, and the session's end.
     std::function<void(GameSession&, const SessionEvent&)> observeEvent;
-    // With the server's confirmation of the chosen character. The owner calls EnterWorld when it is ready.
+    // Receives the server's confirmation of the chosen character. The owner calls EnterWorld when it is ready.
     std::function<void(GameSession&, ByteSpan)> prepareWorld;
   };
 
-  // The clock is that of the sessions.
+  // `clock` is the clock of the sessions.
   EventDrain(const PacketChain& chain, Listener listener, Clock& clock = Clock::System());
 
-  // Once a frame; gives the number of events taken. What a listener throws aborts the session.
+  // To be called once a frame. Returns the number of events taken. An exception from a listener aborts the session.
   int Drain(std::shared_ptr<GameSession> session);
 
-  // "0x2f", "0xfe:004b" or "empty".
+  // Returns the opcode as text: "0x2f", "0xfe:004b" or "empty".
   static std::string PacketLabel(ByteSpan packet);
 
  private:

@@ -13,12 +13,12 @@ namespace orvessa {
 struct WorldPacket {
   ByteSpan bytes;
   double now = 0;
-  double age = 0;  // how long it has waited in the queue
+  double age = 0;  // time spent in the queue
 
   double ReceivedAt() const { return now - age; }
 };
 
-// In the order in which they are asked. The first that takes a packet ends the chain.
+// Consumers in the order in which they are offered a packet. The first that takes it ends the search.
 enum class PacketConsumer {
   Weather,
   MoveRoute,
@@ -38,7 +38,7 @@ enum class PacketConsumer {
   Count,
 };
 
-// In the order in which they then see every packet, whoever took it.
+// Observers in the order in which they then see every packet, whichever consumer took it.
 enum class PacketObserver {
   CombatInteraction,
   ExitReport,
@@ -50,18 +50,18 @@ enum class PacketObserver {
   WorldActions,
   MotionPresentation,
   OwnTeleport,
-  Watcher,  // free for whoever looks on from outside the client
+  Watcher,  // for an observer from outside the client
   Count,
 };
 
-// Who gets a world packet. The order is that of the two lists above, whichever feature is there and whenever it joined.
-// Main thread.
+// Passes each world packet to its consumers and observers, in the order of the two lists above, regardless of when each
+// was added. Main thread.
 class PacketChain {
  public:
-  using Consumer = std::function<bool(const WorldPacket&)>;  // whether the packet was its own
+  using Consumer = std::function<bool(const WorldPacket&)>;  // returns whether it took the packet
   using Observer = std::function<void(const WorldPacket&)>;
 
-  // InvalidOperationError for a place that is taken.
+  // Both throw InvalidOperationError for a place that is taken.
   void Set(PacketConsumer place, Consumer consumer) { Take(consumers[static_cast<int>(place)], std::move(consumer)); }
   void Set(PacketObserver place, Observer observer) { Take(observers[static_cast<int>(place)], std::move(observer)); }
 

@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// The own character in a few numbers, for the notice that stands while the app is paused and no store is fed.
+// The most important values of the own character, for the notice that is shown while the app is paused and no store
+// receives packets.
 struct BackgroundCharacterStatus {
   std::string name;
   int level = 0;
@@ -23,7 +24,7 @@ struct BackgroundCharacterStatus {
   bool autoFarmKnown = false;
   std::int64_t revision = 0;
 
-  // Takes from a world packet what concerns the character. A malformed packet changes nothing.
+  // Updates the values from a world packet. A malformed packet changes nothing.
   void Observe(ByteSpan packet, int ownObjectId);
 
   bool operator==(const BackgroundCharacterStatus&) const = default;

@@ -16,7 +16,7 @@ enum StateKind {
   StatusState,
   ForegroundMoveState,
   ForegroundValidateState,
-  ValidateState,  // a position check says nothing of where the actor goes, so it never replaces a movement
+  ValidateState,  // a position check does not tell where the actor goes, so it never replaces a movement
 };
 
 constexpr std::size_t MoveToSize = 29;
@@ -58,7 +58,7 @@ std::optional<StateKey> EventReduction::ReduceWorldPacket(Bytes& packet, bool ba
   const int opcode = PacketKey(packet);
   const int actor = WirePacket::Int32At(packet, ActorOffset(opcode));
   if (opcode == WorldOpcode::UserInfo && actor > 0) ownObjectId = actor;
-  // A merge moves the older status to the end of the queue, which must not take it past newer values.
+  // Merging moves the older status to the end of the queue. Forget it here, so that it cannot overwrite newer values.
   if (CarriesHealth(opcode) || (opcode == WorldOpcode::StatusUpdate && !background))
     events.Forget(KeyOf(StatusState, actor));
   if (opcode == WorldOpcode::DeleteObject) {

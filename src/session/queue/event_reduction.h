@@ -14,16 +14,17 @@ struct ReductionCounts {
   std::int64_t backgroundMerged = 0;
 };
 
-// Decides whether a world packet is still worth applying, and which queued one it makes pointless. In the foreground
-// only movement is thinned out, and only while the main thread is behind. In the background nobody drains the queue for
-// up to half an hour, so it keeps the newest state of each actor and nothing that is only there to be seen.
+// Decides whether a world packet is worth queuing, and which queued packet it replaces. In the foreground only movement
+// is reduced, and only while the main thread is behind. In the background nobody drains the queue for up to half an
+// hour, so it keeps the newest state of each actor and no packets that are merely visual.
 class EventReduction {
  public:
   static constexpr int ForegroundCoalesceDepth = 128;
 
   explicit EventReduction(KeyedEventList& events) : events(events) {}
 
-  // The key to queue the packet under, which may be 0; none to drop it. The packet may be replaced by a merged one.
+  // Returns the key under which to queue the packet (0: none), or nothing when it is to be dropped. `packet` may be
+  // replaced by a merged one.
   std::optional<StateKey> ReduceWorldPacket(Bytes& packet, bool background);
 
   void Seed(int objectId, BackgroundCharacterStatus seeded);

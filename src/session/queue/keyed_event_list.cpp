@@ -3,7 +3,7 @@
 namespace orvessa {
 namespace {
 
-// As many as the queue holds in normal play; only small packets are worth keeping memory for.
+// As many spare events as the queue holds in normal play. Only memory for small packets is worth keeping.
 constexpr std::size_t SpareLimit = 512;
 constexpr std::size_t UsualPacketSize = 64;
 constexpr std::size_t KeptPacketSize = 2048;

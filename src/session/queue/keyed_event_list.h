@@ -9,27 +9,27 @@
 
 namespace orvessa {
 
-// Names one state of one actor, such as where it is going. 0 is no key.
+// Identifies one state of one actor, such as its destination. 0 means no key.
 using StateKey = std::uint64_t;
 
-// Events in their order of arrival, of which the newest with each key can be found and taken out of the middle.
-// Events are swapped in and out, and the memory of their packets goes round: a steady stream allocates nothing.
+// Events in their order of arrival. The newest event with a given key can be found, and removed from the middle. Events
+// are swapped in and out to reuse the memory of their packets, so a steady stream allocates nothing.
 class KeyedEventList {
  public:
   int Count() const { return static_cast<int>(entries.size()); }
   std::int64_t ByteCount() const { return byteCount; }
   const SessionEvent& First() const { return entries.front().event; }
 
-  // Leaves an empty event behind.
+  // Takes the event's content, and leaves an empty event behind.
   void Append(SessionEvent& event, StateKey key = 0);
-  // What `event` held before is given up.
+  // Replaces the previous content of `event`.
   void TakeFirst(SessionEvent& event);
   void Clear();
 
   const Bytes* PacketOf(StateKey key) const;
-  // Takes the key's event out. False when it has none.
+  // Removes the key's event. Returns false when there is none.
   bool Discard(StateKey key);
-  // The key's event stays, but is found no more.
+  // Keeps the key's event in the list, but no longer finds it by the key.
   void Forget(StateKey key) { latest.erase(key); }
 
  private:

@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-// A waiting receiver goes on only when a quarter of the room is free, so that it does not wake for every event.
+// A waiting receiver resumes only when a quarter of the room is free, so that it does not wake for every event.
 constexpr std::int64_t LowWater(std::int64_t limit) { return limit / 4 * 3; }
 
 }  // namespace

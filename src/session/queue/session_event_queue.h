@@ -12,28 +12,28 @@
 
 namespace orvessa {
 
-// Carries a session's events from its workers to the main thread. Only world packets are bounded: when there is no room
+// Carries a session's events from its workers to the main thread. Only world packets are limited: when there is no room
 // the receiver stops reading, and the connection's own flow control slows the server down.
 class SessionEventQueue {
  public:
   static constexpr int NormalLimit = 512;
-  static constexpr int ExtendedLimit = 4096;  // until a known backlog has been worked off
+  static constexpr int ExtendedLimit = 4096;  // limit until a known backlog has been processed
   static constexpr int BackgroundLimit = 16384;
   static constexpr std::int64_t ByteLimit = 32 << 20;
 
   explicit SessionEventQueue(Clock& clock = Clock::System()) : clock(clock) {}
 
-  // Never refuses for want of room.
+  // Queues an event regardless of the limits.
   void Publish(SessionEvent event);
-  // The packets that were held back during world entry.
+  // Queues the packets that were held back during world entry.
   void PublishBacklog(std::vector<SessionEvent> backlog);
-  // For the one receiver. With room it takes the packet, leaves memory for the next in its place and gives none.
-  // Without, it gives a task that completes when the packet should be offered again.
+  // Called by the only receiver. If there is room, takes the packet, leaves reusable memory in its place and returns
+  // nothing. Otherwise returns a task that completes when the packet should be offered again.
   [[nodiscard]] std::optional<Task<>> PublishWorld(Bytes& packet, double receivedAt);
-  // Drops all that is queued. `last` is the only event from here on.
+  // Drops all queued events. `last` is the only event from here on.
   void End(SessionEvent last);
 
-  // The oldest event. The memory of what `event` held is used again, so keep one event for all calls.
+  // Takes the oldest event. The memory of `event` is reused, so use the same object for all calls.
   bool TryEvent(SessionEvent& event);
   QueueMetrics Metrics() const;
   ReductionCounts Counts() const;
@@ -60,7 +60,7 @@ class SessionEventQueue {
   bool ended = false;
   bool extended = false;
   std::optional<double> backgroundSince;
-  std::optional<TaskSource<>> space;  // while the receiver waits
+  std::optional<TaskSource<>> space;  // set while the receiver waits for room
   std::atomic<bool> receiverBackpressured = false;
   Event<> backgroundStatusChanged;
 };

@@ -35,7 +35,7 @@ std::optional<std::vector<StatusEntry>> ReadStatusEntries(ByteSpan packet) {
 }
 
 std::optional<Bytes> MergeStatusPackets(ByteSpan older, ByteSpan newer) {
-  // A merge would drop the tail, and so hide from the store that the packet was malformed.
+  // Merging would drop trailing bytes, and so hide from the store that the packet was malformed.
   auto all = ReadEntries(older, Tail::Refused);
   const auto changes = ReadEntries(newer, Tail::Refused);
   if (!all || !changes) return {};

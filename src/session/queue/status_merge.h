@@ -8,11 +8,10 @@
 
 namespace orvessa {
 
-// The values of a status packet, unjudged. None unless it holds all that it announces; what follows them is passed
-// over.
+// Returns a status packet's values, unchecked, or nothing when some are missing. Trailing bytes are ignored.
 std::optional<std::vector<StatusEntry>> ReadStatusEntries(ByteSpan packet);
 
-// One packet with the effect of both. None when one of them is malformed, or the result would not fit.
+// Returns one packet with the effect of both, or nothing when one is malformed or the result would not fit.
 std::optional<Bytes> MergeStatusPackets(ByteSpan older, ByteSpan newer);
 
 }  // namespace orvessa

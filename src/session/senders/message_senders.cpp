@@ -4,8 +4,8 @@
 
 namespace orvessa::senders {
 
-// The server takes commands only from a client that has said hello. Requests leave in the order of the calls, and
-// whatever stops the hello also stops the request behind it, so only that one is waited for.
+// The server accepts commands only from a client that has sent a hello. Requests are sent in the order of the calls,
+// and whatever stops the hello also stops the request after it, so only the latter is awaited.
 
 Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel, std::string_view recipient) try {
   if (MainChatRequests::IsLocationCommand(text)) return session.SendWorld(MainChatRequests::Location());

@@ -7,7 +7,7 @@
 
 namespace orvessa::senders {
 
-// A refused text fails the task, not the call; the error's message is for the player.
+// An invalid text fails the task, not the call; the error's message is for the player.
 Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel, std::string_view recipient = {});
 
 inline Task<bool> RequestNpcInfo(GameSession& session, std::int32_t objectId, NpcInfoSection section, int page) {
@@ -20,7 +20,7 @@ inline Task<bool> AutoFarmCommand(GameSession& session, std::string_view command
 
 inline Task<bool> SendTavrinHello(GameSession& session) { return session.SendWorld(SessionRequests::Hello()); }
 
-// A button or tab of a server form. A refused command fails the task; an empty one sends nothing.
+// Sends the command of a button or tab in a server form. An invalid command fails the task; an empty one sends nothing.
 Task<bool> TavrinCommand(GameSession& session, std::string_view command);
 
 }  // namespace orvessa::senders

@@ -8,7 +8,7 @@
 
 namespace orvessa::senders {
 
-// When a region of the world has been loaded.
+// To be sent when a region of the world has been loaded.
 inline Task<bool> Appearing(GameSession& session) { return session.SendWorld(WorldActionRequests::Appearing()); }
 
 inline Task<bool> PickUp(GameSession& session, const GroundItem& item, WorldPosition origin) {

@@ -25,7 +25,7 @@ struct MainAbilityRequests {
     RequireArgument(Between(preset, 0, 1), "preset");
     return BeginRequest(AbilityRequest::Preset).C(preset).Bytes();
   }
-  // `levels` are all that is wanted, not only what is new.
+  // `levels` holds all wanted levels, not only the new ones.
   static Bytes Acquire(const AbilityTree::Levels& levels, std::int32_t addedPoints) {
     WireWriter writer = BeginRequest(AbilityRequest::Acquire).D(std::max(0, addedPoints));
     for (int tree = 1; tree <= AbilityTree::TreeCount; ++tree) {

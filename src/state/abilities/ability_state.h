@@ -25,18 +25,18 @@ struct AbilitySnapshot {
   bool operator==(const AbilitySnapshot&) const = default;
 };
 
-// The abilities as the server has told them last, and its wishes for their window.
+// The abilities as last reported by the server, and its requests to show or close their window.
 class MainAbilityState {
  public:
   static constexpr int MaximumSkills = 72;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
 
   const std::optional<AbilitySnapshot>& Snapshot() const { return snapshot; }
   std::int64_t Revision() const { return revision; }
-  // Each wish is given once.
+  // Both return each request of the server once.
   bool TakeShowRequest() { return std::exchange(showRequested, false); }
   bool TakeCloseRequest() { return std::exchange(closeRequested, false); }
 

@@ -17,12 +17,12 @@ struct AbilityNode {
 struct AbilityTree {
   static constexpr int TreeCount = 3, Rows = 6, Columns = 4, MaximumSkillsPerTree = Rows * Columns, Count = 60;
 
-  // A level for each node, in the order of Nodes.
+  // One level for each node, in the order of Nodes().
   using Levels = std::array<std::int32_t, Count>;
 
-  // By tree, row and column.
+  // Sorted by tree, row and column.
   static std::span<const AbilityNode> Nodes();
-  // -1 for a skill that is no ability, and for an empty cell.
+  // Both return -1 when there is no such node: for a skill that is no ability, and for an empty cell.
   static int IndexOf(std::int32_t skillId);
   static int At(int tree, int row, int column);
 
@@ -34,7 +34,7 @@ struct AbilityTree {
   static bool Unlocked(const Levels& levels, int index) {
     return RowOpen(levels, index) && PrerequisiteMet(levels, index);
   }
-  // Whether the levels keep all the rules, and cost no more points than these.
+  // True when the levels obey all rules of the trees and cost at most `totalPoints`.
   static bool IsValid(const Levels& levels, std::int64_t totalPoints);
 };
 

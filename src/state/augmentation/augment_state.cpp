@@ -70,12 +70,12 @@ void MainAugmentState::ApplyTargetAnswer(WireReader& reader) {
   Finish();
 }
 
-// The answer about a stone, or one that the server proposes.
+// Handles the answer about the chosen life stone, or a stone that the server suggests.
 void MainAugmentState::ApplyRefiner(WireReader& reader) {
   const std::int32_t first = ReadIdentity(reader), second = ReadIdentity(reader);
   Require(reader.C() == 1, "Invalid variation refiner acknowledgement");
   reader.End();
-  // Servers name the two in either order.
+  // Servers send the two ids of the stone in either order.
   const bool awaited = expected == Thing{first, second} || expected == Thing{second, first};
   if (Operation() == Op::Refiner && awaited) {
     refiner = expected;

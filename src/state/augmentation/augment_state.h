@@ -26,14 +26,14 @@ struct AugmentOpcode {
 enum class AugmentMode { None, Make, Remove };
 enum class AugmentOperation { None, Target, Refiner, Roll, Apply, RemoveQuote, Remove };
 
-// What an augmentation grants; 0 for an empty place.
+// The options that an augmentation grants; 0 for an unused field.
 struct MainAugmentOption {
   std::int32_t first = 0, second = 0, third = 0;
 
   bool operator==(const MainAugmentOption&) const = default;
 };
 
-// How a roll, an application or a removal has ended.
+// The result of a roll, an application or a removal.
 struct MainAugmentOutcome {
   AugmentOperation operation = AugmentOperation::None;
   bool success = false;
@@ -50,8 +50,8 @@ struct AugmentThing {
   bool operator==(const AugmentThing&) const = default;
 };
 
-// The server's dialogue in which life stones are melted into items, or taken out. The caller sends what a Begin has
-// allowed.
+// The server's dialogue in which life stones are melted into items, or taken out. The caller sends a request when its
+// Begin function has returned true.
 class MainAugmentState {
  public:
   static constexpr double AnswerSeconds = 8;
@@ -62,23 +62,23 @@ class MainAugmentState {
   static bool LifeStone(const InventoryItem* item);
   static bool Augmented(const InventoryItem* item);
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Observe(double now);
 
   bool BeginTarget(const InventoryItem* item, double now);
   bool BeginRefiner(const InventoryItem* stone, double now);
   bool BeginRoll(double now);
-  // In one step, without asking about the two before.
+  // Rolls in one step, without a preceding BeginTarget and BeginRefiner.
   bool BeginRoll(const InventoryItem* item, const InventoryItem* stone, double now);
   bool BeginApply(double now);
   bool BeginRemoveQuote(const InventoryItem* item, double now);
   bool BeginRemove(double now);
   bool BeginRemove(const InventoryItem* item, double now);
-  // Does nothing without an operation.
+  // Ends the outstanding operation as failed; does nothing when there is none.
   void Fail(std::optional<std::string> reason = std::nullopt);
 
-  // By the player. The server may still answer what is out.
+  // Closes the window for the player. A request that is still out may be answered later.
   void Close();
   void Reset();
   void ClearRemovalSelection();
@@ -90,13 +90,13 @@ class MainAugmentState {
   bool Pending() const { return operation.Pending(); }
   Thing Target() const { return target; }
   Thing Refiner() const { return refiner; }
-  const std::optional<MainAugmentOption>& Candidate() const { return candidate; }  // rolled, and not applied yet
+  const std::optional<MainAugmentOption>& Candidate() const { return candidate; }  // not applied yet
   const std::optional<MainAugmentOption>& RemovalOption() const { return removalOption; }
   std::int64_t RemovalPrice() const { return removalPrice; }
   bool RemovalQuoted() const { return removalQuoted; }
   std::int32_t SuggestedStoneObjectId() const { return suggestedStone; }
   const std::optional<MainAugmentOutcome>& LastOutcome() const { return lastOutcome; }
-  std::int64_t OutcomeRevision() const { return outcomeRevision; }  // one more with each outcome
+  std::int64_t OutcomeRevision() const { return outcomeRevision; }  // increases with each outcome
   const std::string& Notice() const { return notice; }
   std::int64_t Revision() const { return revision; }
 
@@ -120,7 +120,7 @@ class MainAugmentState {
   void ApplyApplied(WireReader& reader);
 
   AugmentMode mode = AugmentMode::None;
-  AugmentMode queuedMode = AugmentMode::None;  // opened while an operation was out
+  AugmentMode queuedMode = AugmentMode::None;  // the window that the server has opened while an operation was out
   bool closed = false;
   Outstanding<AugmentOperation> operation{AnswerSeconds};
   Thing target, refiner, expected;

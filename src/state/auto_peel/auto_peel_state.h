@@ -20,15 +20,14 @@ struct ItemAutoPeelReward {
   bool operator==(const ItemAutoPeelReward&) const = default;
 };
 
-// What the server has last said about opening boxes one after another. It waits for nothing: who asks compares the
-// revisions.
+// The server's latest answers about opening boxes one after another. Callers detect a new answer by its revision.
 class MainItemAutoPeelState {
  public:
   static constexpr int RewardLimit = 256;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // Everything but the revisions.
+  // Clears everything but the revisions.
   void Reset();
 
   bool ReadyAccepted() const { return readyAccepted; }
@@ -44,7 +43,7 @@ class MainItemAutoPeelState {
   bool operator==(const MainItemAutoPeelState&) const = default;
 
  private:
-  // Of one box.
+  // The result of opening one box.
   struct Result {
     bool success = false;
     std::int64_t total = 0, remaining = 0;
@@ -60,7 +59,7 @@ class MainItemAutoPeelState {
 
 struct MainItemAutoPeelRequests {
   static Bytes Ready(std::int32_t objectId) { return BeginRequest(AutoPeelRequest::Ready).D(objectId).Bytes(); }
-  // One box. Both numbers are those of the whole run.
+  // Opens one box. `total` and `remaining` count the boxes of the whole run.
   static Bytes Peel(std::int32_t objectId, std::int64_t total, std::int64_t remaining) {
     RequireArgument(remaining >= 1 && total >= remaining, "remaining");
     return BeginRequest(AutoPeelRequest::Peel).D(objectId).Q(total).Q(remaining).Bytes();

@@ -20,7 +20,7 @@ class MainClanInvitationState {
   static constexpr double ConfirmationSeconds = 5;
   static constexpr int LongestStatus = 160;
 
-  // The ticket of an answer on its way. It is void once anything else has happened to the prompt.
+  // Identifies an answer that is being sent. It becomes void once the prompt changes in any way.
   struct Answer {
     std::int64_t generation;
     Snapshot<MainClanInvitation> invitation;
@@ -32,9 +32,9 @@ class MainClanInvitationState {
   bool CanAnswer(const Snapshot<MainClanInvitation>& expected) const {
     return expected && expected == prompt && !sending;
   }
-  // InvalidOperationError, fit for the player, unless CanAnswer.
+  // Throws InvalidOperationError, with a message for the player, unless CanAnswer.
   Answer Begin(const Snapshot<MainClanInvitation>& expected, bool accepted, double now);
-  // Both are false for a void ticket. After a failure the prompt stays for another try.
+  // Both return false for a void `answer`. After a failure the prompt stays for another try.
   bool Complete(const Answer& answer, double now);
   bool Failed(const Answer& answer, std::string_view message);
   void Observe(double now);

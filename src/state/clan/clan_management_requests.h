@@ -19,19 +19,19 @@ struct ClanRequest {
 
 enum class MainClanMutation { Invite, Leave, Expel, MemberRank, RankPrivileges };
 
-// A change that the player has asked for and not yet confirmed.
+// A change that the player has asked for but not confirmed yet.
 struct MainClanReview {
   MainClanMutation kind;
   std::string description;  // the question
-  std::string name{};       // of the member or the guest
+  std::string name{};       // name of the member or guest
   std::int32_t targetId = 0, unit = 0, rank = 0;
   std::int32_t before = 0, privileges = 0;
   std::int64_t epoch = 0;
 };
 
-// What each refuses is an InvalidOperationError, fit for the player.
+// All of these throw InvalidOperationError, with a message for the player, for a request that is not allowed.
 struct MainClanManagementRequests {
-  // All that the rank of the academy may have.
+  // All privileges that the academy's rank may have.
   static constexpr std::int32_t AcademyPrivileges = MainClanPrivilege::WarehouseSearch | MainClanPrivilege::HallEntry |
                                                     MainClanPrivilege::HallFunctions | MainClanPrivilege::CastleEntry |
                                                     MainClanPrivilege::CastleFunctions;
@@ -44,7 +44,7 @@ struct MainClanManagementRequests {
   static MainClanReview MemberRank(const MainClanManagementState& state, std::string_view name, std::int32_t rank);
   static MainClanReview RankPrivileges(const MainClanManagementState& state, std::int32_t rank,
                                        std::int32_t privileges);
-  // Makes the review once more from what is known now, and builds its request only if it is still the same.
+  // Repeats the review with the current state, and builds its request only if the review is still the same.
   static Bytes Confirm(const MainClanManagementState& state, const MainClanReview& review);
 };
 

@@ -25,7 +25,7 @@ std::int32_t Ranked(std::int32_t rank, int lowest, const char* rule = "Clan rank
 
 }  // namespace
 
-// Null unless the world and the social store agree on the player's clan.
+// Returns null unless the world and the social store agree on the player's clan.
 Snapshot<MainClanAuthority> MainClanManagementState::Candidate() const {
   const WorldEntity* owner = world->Player();
   const bool agreed = owner && owner->clanAuthority && owner->clanAuthority->ownerId == owner->objectId &&
@@ -73,7 +73,7 @@ const MainClan* MainClanManagementState::MainUnit() const {
   return unit && (*unit)->id == authority->clanId ? unit->get() : nullptr;
 }
 
-// Somebody may be listed both in the main unit and in another.
+// The same member may be listed both in the main unit and in another.
 const MainClanMember* MainClanManagementState::FindMember(std::string_view name) const {
   if (!Ready() || name.empty()) return nullptr;
   const MainClanMember* found = nullptr;

@@ -48,8 +48,8 @@ struct MainClanMemberPower {
   bool operator==(const MainClanMemberPower&) const = default;
 };
 
-// What the player may do in the own clan, and the answers about its ranks and members. There is one question at a time,
-// and an answer that nobody waits for changes nothing.
+// The player's rights in his own clan, and the answers about its ranks and members. Only one query runs at a time, and
+// an unexpected answer changes nothing.
 class MainClanManagementState {
  public:
   using RankMap = std::map<std::int32_t, std::int32_t>;
@@ -58,30 +58,30 @@ class MainClanManagementState {
 
   MainClanManagementState(const WorldState& world, const MainSocialState& social) : world(&world), social(&social) {}
 
-  // Once a frame: new rights end all that was asked and answered under the old ones.
+  // To be called once a frame: a change of rights drops all queries and answers made under the old rights.
   void Bind();
-  // The player's rights are known and belong to the clan that he is in.
+  // True when the player's rights are known and belong to his current clan.
   bool Ready() const { return authority && authority->clanId > 0 && Candidate() == authority; }
-  void Require() const;  // InvalidOperationError
+  void Require() const;  // throws InvalidOperationError unless Ready()
   bool Allows(std::int32_t privilege) const { return Ready() && authority->Allows(privilege); }
   bool Leads() const { return Ready() && authority->leader; }
-  // Forgets the answers, and void are the question and all reviews.
+  // Drops all answers, and invalidates the pending query and all reviews.
   void ResetData();
   void Reset();
 
   static bool IsUnit(std::int32_t number);
-  // These are null when there is none. DataError for a name that two members have.
+  // Both return null when there is none. FindMember throws DataError for a name that two members have.
   const MainClan* MainUnit() const;
   const MainClanMember* FindMember(std::string_view name) const;
 
-  // InvalidOperationError while another is out, ArgumentError for somebody who is no member.
+  // Throws InvalidOperationError while another query is pending, ArgumentError for a name that is no member's.
   Snapshot<MainClanQuery> Begin(MainClanQueryKind kind, std::string_view name, std::int32_t rank, double now);
-  // InvalidOperationError for one that is no longer waited for.
+  // Throws InvalidOperationError for a query that is no longer pending.
   Bytes QueryBytes(const Snapshot<MainClanQuery>& query) const;
   void Cancel(const Snapshot<MainClanQuery>& query);
-  // Whether the question has just been given up.
+  // Returns true when the pending query has just timed out.
   bool ObserveTimeout(double now);
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
 
   const WorldState& World() const { return *world; }
@@ -89,7 +89,7 @@ class MainClanManagementState {
   const Snapshot<MainClanAuthority>& Authority() const { return authority; }
   const Snapshot<MainClanQuery>& Pending() const { return pending; }
   const std::optional<MainClanMemberDetails>& Member() const { return member; }
-  // Whether the units are still those under which Member came.
+  // True while the clan's units have not changed since Member() arrived.
   bool MemberIsCurrent() const { return member && memberRoster == social->ClanUnits(); }
   const std::optional<MainClanMemberPower>& MemberPower() const { return memberPower; }
   const RankMap& GradeCounts() const { return gradeCounts; }

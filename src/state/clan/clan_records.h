@@ -10,11 +10,11 @@
 
 namespace orvessa {
 
-// Of every name in a packet about clans or friends, in 16-bit units.
+// Longest name, in 16-bit units, in any packet about clans or friends.
 inline constexpr int SocialTextLimit = 64;
 inline constexpr int MaximumLevel = 255;
 
-// A field of those packets that is 0 or 1.
+// Checks and converts a field of those packets that must be 0 or 1.
 bool SocialFlag(std::int32_t value);
 
 struct MainClanMember {
@@ -23,28 +23,28 @@ struct MainClanMember {
   std::int32_t objectId = 0;  // 0 while offline
   bool sponsored = false, online = false;
 
-  // From the name to the object id.
+  // Reads the fields from the name to the object id.
   static MainClanMember Read(WireReader& reader);
   void ReadFlags(WireReader& reader);
   bool operator==(const MainClanMember&) const = default;
 };
 
-// The public figures of a clan. An id of 0 is none.
+// The public figures of a clan. An id of 0 means none.
 struct MainClanOverview {
   std::int32_t id = 0, serverId = 0, crestId = 0, level = 0, castleId = 0, clanHallId = 0, rank = 0, reputation = 0;
   std::int32_t allyId = 0, allyCrestId = 0;
   std::string allyName;
   bool atWar = false;
 
-  // From the crest to the reserved field behind the war flag.
+  // Reads the fields from the crest to the reserved field behind the war flag.
   static MainClanOverview Read(WireReader& reader, std::int32_t id, std::int32_t serverId);
   static void ReadReserved(WireReader& reader);
   bool operator==(const MainClanOverview&) const = default;
 };
 
-// Who a clan is, as a look-up tells it.
+// A clan's identity, as returned by a look-up.
 struct MainPledgeInfo {
-  // DataError for a clan that cannot be.
+  // Throws DataError for invalid values.
   MainPledgeInfo(std::int32_t serverId, std::int32_t id, std::string name, std::string allyName);
 
   static constexpr std::int64_t KeyOf(std::int32_t serverId, std::int32_t id) {
@@ -68,7 +68,7 @@ struct MainClan {
 
   MainClan WithMembers(std::vector<MainClanMember> next) const;
   MainClan WithOverview(const std::optional<MainClanOverview>& next) const;
-  // Only the main unit takes the clan's name.
+  // Only the main unit takes over the clan's name.
   MainClan WithIdentity(const MainPledgeInfo& identity, const std::optional<MainClanOverview>& next) const;
 };
 

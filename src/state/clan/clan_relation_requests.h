@@ -26,7 +26,7 @@ struct ClanRelationRequest {
   };
 };
 
-// ArgumentError, fit for the player, for a name or title that cannot be.
+// All of these throw ArgumentError, with a message for the player, for an invalid name or title.
 struct MainClanRelationRequests {
   static constexpr int TitleLength = 16, ClanNameLength = 32, NameLimit = 64;
 
@@ -45,7 +45,7 @@ struct MainClanRelationRequests {
 
   static Bytes GiveTitle(std::string_view member, std::string_view title);
   static Bytes AcademySponsor(bool set, std::string_view member, std::string_view other);
-  // To the main unit or the elite.
+  // `unit` is the main unit or the elite.
   static Bytes MoveToUnit(std::string_view member, std::int32_t unit);
 };
 

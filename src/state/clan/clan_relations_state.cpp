@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-// The same opcode with nothing but a number is somebody else's.
+// Size of a packet that has the invitation's opcode but holds only a number, and belongs to another store.
 constexpr std::size_t ForeignInvitationSize = 5;
 constexpr int UnusedWarFields = 5;
 

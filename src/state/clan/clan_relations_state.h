@@ -14,11 +14,11 @@ struct ClanRelationOpcode {
   enum : int { AllianceInfo = 0xB5, AllianceInvitation = 0xBB, WarList = Extended(0x0040) };
 };
 
-// Bits: who has declared it.
+// Bits that tell which side has declared the war.
 enum class MainClanWarSide { Declared = 1, Attacker = 2, Mutual = 3 };
 
 struct MainClanWar {
-  std::string name;  // of the other clan
+  std::string name;  // name of the other clan
   MainClanWarSide side{};
 
   bool DeclaredByUs() const { return side != MainClanWarSide::Attacker; }
@@ -47,22 +47,23 @@ struct MainAllyInvitation {
   bool operator==(const MainAllyInvitation&) const = default;
 };
 
-// The wars and the alliance of the own clan, and a pending invitation into one.
+// The wars and the alliance of the player's clan, and a pending invitation into an alliance.
 class MainClanRelationsState {
  public:
   static constexpr int MaximumWars = 1000, MaximumAllianceClans = 64;
 
   static bool Handles(ByteSpan packet);
-  // For the own clan as it is now. False for what is not handled here. After a DataError nothing has changed.
+  // `clanId` is the player's current clan. Returns false for packets that are not handled here. A DataError leaves the
+  // store unchanged.
   bool Apply(ByteSpan packet, std::int32_t clanId);
-  // Drops what belongs to another clan.
+  // Drops the wars and the alliance of any other clan.
   void ObserveClan(std::int32_t clanId);
   void NoAlliance(std::int32_t clanId);
   void ForgetAlliance();
   void ClearInvitation();
   void Reset();
 
-  // Both lists have come.
+  // True once both lists of wars have arrived.
   bool WarsKnown() const { return declared && attackers; }
   const std::vector<MainClanWar>& Wars() const { return wars; }  // the mutual ones first
   int MutualCount() const { return mutualCount; }

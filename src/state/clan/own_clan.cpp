@@ -100,7 +100,8 @@ void OwnClan::ApplyMemberDeleted(WireReader& reader) {
   UpdateMembers(name, nullptr, MainClan::MainUnit);
 }
 
-// A member who has gone to another unit leaves all others but the main one.
+// Puts `replacement` into the unit `type`, and removes the member from every other unit but the main one. A null
+// `replacement` removes him everywhere.
 void OwnClan::UpdateMembers(std::string_view name, const MainClanMember* replacement, std::int32_t type) {
   ClanUnitMap next;
   for (const auto& [unitType, unit] : *units) {
@@ -146,7 +147,7 @@ bool OwnClan::ApplyOverview(WireReader& reader) {
   return true;
 }
 
-// All units are of one clan, and the overview and the identity are that clan's.
+// Gives every unit the clan's overview and, when it is new, the clan's identity.
 void OwnClan::RefreshUnits(const std::optional<MainPledgeInfo>& named) {
   ClanUnitMap next;
   for (const auto& [type, unit] : *units)

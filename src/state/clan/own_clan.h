@@ -10,19 +10,19 @@ namespace orvessa {
 using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<MainClan>>;  // by type
 using PledgeInfoMap = OrderedMap<std::int64_t, MainPledgeInfo>;    // by key, the oldest first
 
-// The clan side of MainSocialState: the player's clan, and the clans that were looked up. Readers stand behind the
-// opcode. After a DataError nothing has changed.
+// The clan side of MainSocialState: the player's clan, and the clans that were looked up. Readers are expected right
+// after the opcode. A DataError leaves everything unchanged.
 class OwnClan {
  public:
   static constexpr int MaximumUnits = 32, MaximumMembers = 1500, MaximumPledgeLookups = 128;
 
-  // Forgets all about the clan before. 0 is none.
+  // Forgets everything about the previous clan. An `id` of 0 means no clan.
   void Join(std::int32_t id);
   void ApplyRoster(WireReader& reader);
   void ApplyMemberAdded(WireReader& reader);
   void ApplyMemberChanged(WireReader& reader);
   void ApplyMemberDeleted(WireReader& reader);
-  // These two say whether anything has changed.
+  // Both return whether anything has changed.
   bool ApplyIdentity(WireReader& reader);
   bool ApplyOverview(WireReader& reader);
 

@@ -33,7 +33,7 @@ struct ClanDevelopmentRequest {
   };
 };
 
-// An ArgumentError for a text is fit for the player.
+// An ArgumentError about a text carries a message for the player.
 struct MainClanDevelopmentRequests {
   static constexpr int NoticeLength = 2048, EnemyNameLength = 16, MaximumAmount = 10000;
 

@@ -93,7 +93,7 @@ ClanMasteries ReadMasteries(WireReader& reader) {
   return masteries;
 }
 
-// Those that a packet leaves out keep their progress.
+// Missions that the packet leaves out keep their progress.
 void MergeMissions(WireReader& reader, std::map<std::int32_t, ClanMissionProgress>& missions) {
   for (int left = reader.Count(State::MaximumRows); left > 0; --left) {
     const std::int32_t id = reader.D(), progress = reader.D();

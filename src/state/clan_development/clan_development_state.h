@@ -42,11 +42,11 @@ struct ClanShopProduct {
   static constexpr std::int32_t Available = 2;
 
   std::int32_t itemId = 0;
-  std::int64_t count = 0;  // for one purchase
+  std::int64_t count = 0;  // units per purchase
   std::int32_t status = 0;
   std::int64_t ostra = 0;  // the price
   std::int32_t fame = 0;
-  std::int32_t level = 0;  // of the clan, from which it is sold
+  std::int32_t level = 0;  // clan level required to buy it
 
   bool Open() const { return status == Available; }
   bool operator==(const ClanShopProduct&) const = default;
@@ -67,7 +67,7 @@ struct ClanRankingRow {
 };
 
 struct ClanEnemy {
-  std::int32_t rank = 0;  // below 1: none
+  std::int32_t rank = 0;  // below 1: no rank
   std::int32_t clanId = 0;
   std::string name, leader;
 
@@ -125,13 +125,13 @@ struct ClanNotice {
 };
 
 struct ClanStanding {
-  std::int32_t rank = 0;  // below 1: none
+  std::int32_t rank = 0;  // below 1: no rank
   std::int32_t points = 0;
 
   bool operator==(const ClanStanding&) const = default;
 };
 
-// How the clan grows: what has not come yet is none.
+// Everything about the clan's development. A field is empty until the server has sent it.
 struct ClanDevelopmentRecords {
   std::optional<ClanLevelInfo> info;
   std::optional<ClanMasteries> masteries;
@@ -141,7 +141,7 @@ struct ClanDevelopmentRecords {
   std::optional<std::vector<ClanShopProduct>> shop;
   std::optional<std::vector<ClanContributor>> contributors;
   std::optional<ClanContribution> contribution;
-  std::optional<ClanStanding> standing, ranked;  // as the clan's own page has it, and as the ranking has
+  std::optional<ClanStanding> standing, ranked;  // from the clan's own page, and from the ranking
   std::optional<ClanNotice> notice;
   std::optional<std::vector<ClanEnemy>> enemies;
   std::optional<std::vector<ClanRankingRow>> ranking;
@@ -154,12 +154,12 @@ class MainClanDevelopmentState {
  public:
   static constexpr int MaximumRows = 1024, MaximumText = 4096, MaximumName = 64;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double now = 0);
   void Reset();
 
   const ClanDevelopmentRecords& Records() const { return records; }
-  // Null for what the shop does not sell.
+  // Returns null for an item that the shop does not sell.
   const ClanShopProduct* FindProduct(std::int32_t itemId) const;
   std::int64_t Revision() const { return revision; }
 

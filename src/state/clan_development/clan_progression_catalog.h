@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// What the server does not send about the growth of a clan.
+// Fixed data about the development of clans, which the server does not send.
 struct ClanProgressionCatalog {
   static constexpr std::int32_t MaximumLevel = 15, MasteryResetCost = 10000, MasteryCount = 16;
   static constexpr std::int32_t TimedSkillSeconds = 15 * 24 * 60 * 60;
@@ -15,10 +15,10 @@ struct ClanProgressionCatalog {
 
   struct Mastery {
     std::int32_t id, level, reputation;
-    std::int32_t previous, alternate;  // one of them comes first; 0: none
+    std::int32_t previous, alternate;  // the masteries of which one is required first; 0: none
     std::span<const Pair> skills;      // with their levels
   };
-  // A skill that is switched on for some days.
+  // A skill that is activated for a limited number of days.
   struct TimedSkill {
     std::int32_t id, mastery, reputation;
   };
@@ -42,11 +42,11 @@ struct ClanProgressionCatalog {
     std::span<const Pair> rewards;          // items with their counts
   };
 
-  // 0 beyond the levels. The cost is that of the next level.
+  // All three return 0 beyond the highest level. LevelCost is the price of the next level.
   static std::int32_t LevelCost(std::int32_t level);
   static std::int32_t LevelMembers(std::int32_t level);
   static std::int32_t LevelElite(std::int32_t level);
-  // Null for an id that there is not.
+  // Both return null for an unknown id.
   static const Mastery* FindMastery(std::int32_t id);
   static const Mission* FindMission(std::int32_t id);
   static std::span<const Mastery> Masteries();

@@ -27,7 +27,7 @@ struct ClanRecruitRequest {
   };
 };
 
-// Which clans the board is to show. -1 is any level, or any style.
+// Filter for the board of clans. -1 means any level or any style.
 struct ClanBoardFilter {
   enum Subject : std::int32_t { Clan = 1, Leader = 2 };
 
@@ -38,7 +38,7 @@ struct ClanBoardFilter {
   bool descending = false;
 };
 
-// Which characters without a clan.
+// Filter for the list of characters without a clan.
 struct ClanDraftFilter {
   std::int32_t minimumLevel = 1, maximumLevel = 99, classId = 0;
   std::string_view query;
@@ -54,7 +54,7 @@ struct ClanAdvert {
 
 enum class ClanAdvertAction { Remove, Register, Edit };
 
-// ArgumentError, fit for the player, for a text that cannot be. Texts are sent trimmed.
+// All of these throw ArgumentError, with a message for the player, for an invalid text. Texts are sent trimmed.
 struct MainClanRecruitRequests {
   static constexpr int SearchLength = 16, InformationLength = 50, DetailedLength = 255, MessageLength = 255,
                        NameLength = 16;
@@ -69,7 +69,7 @@ struct MainClanRecruitRequests {
   static Bytes Applicant(std::int32_t clanId, std::int32_t playerId);
   static Bytes Answer(bool accept, std::int32_t playerId, std::int32_t clanId);
   static Bytes DraftSearch(const ClanDraftFilter& filter);
-  // Onto the list of those who look for a clan, or off it.
+  // Puts the character on the list of those who look for a clan, or takes it off.
   static Bytes DraftApply(bool join, std::int32_t karma);
   static Bytes ApplyStatus();
   static Bytes InviteByName(std::string_view name);

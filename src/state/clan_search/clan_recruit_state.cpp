@@ -104,7 +104,7 @@ bool MainClanRecruitState::Apply(ByteSpan packet) {
   return true;
 }
 
-// First the ids of all rows, then the rows.
+// The packet holds the ids of all rows first, then the rows.
 void MainClanRecruitState::ApplyBoard(WireReader& reader) {
   Board next{.page = reader.D(), .pageCount = reader.D()};
   next.clans.resize(reader.Count(MaximumBoardRows));

@@ -25,7 +25,7 @@ struct ClanRecruitOpcode {
   };
 };
 
-// `karma` is everywhere the style of play.
+// A clan on the board. In all these records `karma` is the style of play.
 struct ClanRecruitEntry {
   static constexpr std::int32_t OpenApplication = 1;
 
@@ -45,7 +45,7 @@ struct ClanRecruitDetail {
   bool operator==(const ClanRecruitDetail&) const = default;
 };
 
-// The player's own.
+// The player's own application to a clan.
 struct ClanRecruitApplication {
   std::int32_t clanId = 0, level = 0, members = 0, karma = 0;
   std::string clanName, leaderName, information, message;
@@ -53,10 +53,10 @@ struct ClanRecruitApplication {
   bool operator==(const ClanRecruitApplication&) const = default;
 };
 
-// Who has applied to the player's clan, or looks for any.
+// A character that has applied to the player's clan, or that looks for any clan.
 struct ClanRecruitPlayer {
   std::int32_t playerId = 0, classId = 0, level = 0;
-  std::int32_t karma = 0;  // only of those who look for any
+  std::int32_t karma = 0;  // set only for those who look for any clan
   std::string name;
 
   bool operator==(const ClanRecruitPlayer&) const = default;
@@ -74,13 +74,13 @@ struct ClanRecruitInfo {
 class MainClanRecruitState {
  public:
   static constexpr int MaximumBoardRows = 64, MaximumListRows = 512, MaximumSubPledges = 16, MaximumText = 512;
-  static constexpr int MaximumTexts = 8192;  // that are kept of all clans or applicants
+  static constexpr int MaximumTexts = 8192;  // descriptions of clans, and messages of applicants, that are kept
 
   enum Status : std::int32_t {
     StatusUnknown = -1,
     StatusNone = 0,
-    StatusRegistered = 1,  // of a leader: his advert is on the board
-    StatusWaiting = 4,     // of a character without a clan: it has applied, or stands on the list
+    StatusRegistered = 1,  // for a leader: his advert is on the board
+    StatusWaiting = 4,     // for a character without a clan: it has applied, or is on the waiting list
   };
 
   struct Board {
@@ -90,7 +90,7 @@ class MainClanRecruitState {
     bool operator==(const Board&) const = default;
   };
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
   void ForgetApplication();
@@ -99,7 +99,7 @@ class MainClanRecruitState {
 
   std::int32_t ApplyStatus() const { return status; }
   const std::optional<Board>& Clans() const { return board; }
-  const ClanRecruitEntry* FindClan(std::int32_t clanId) const;  // of the page
+  const ClanRecruitEntry* FindClan(std::int32_t clanId) const;  // searches the current page
   const ClanRecruitDetail* FindDetail(std::int32_t clanId) const;
   const std::optional<ClanRecruitApplication>& Application() const { return application; }
   const std::optional<std::vector<ClanRecruitPlayer>>& Applicants() const { return applicants; }

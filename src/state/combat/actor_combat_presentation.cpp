@@ -99,7 +99,7 @@ void ActorCombatPresentation::Gauge(const MainCombatGauge& gauge, double receive
     return;
   }
   gaugeColor = gauge.color;
-  // Dated back, so that the bar goes on where the server's already is.
+  // Starts in the past, so that the bar continues from the server's current progress.
   gaugeStarted = received - Seconds(gauge.totalMilliseconds - gauge.remainingMilliseconds);
   gaugeDuration = runs ? Seconds(gauge.totalMilliseconds) : 0;
 }

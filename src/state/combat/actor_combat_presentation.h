@@ -20,8 +20,8 @@ struct ActorProgress {
   float fraction;  // 0 to 1
 };
 
-// The timers that say at any moment whether an actor swings, casts, shows a bar or dies. They run out by time alone;
-// a duration of 0 means that a timer is not set. Read the fields, and change them through the functions only.
+// Timers that tell at any moment whether an actor swings, casts, shows a bar or dies. They run out by time alone; a
+// duration of 0 means that a timer is not set. Read the fields, and change them through the functions only.
 struct ActorCombatPresentation {
   static constexpr std::int32_t AnySkill = 0;
   static constexpr std::uint16_t StealthEffect = 21;
@@ -29,7 +29,7 @@ struct ActorCombatPresentation {
   static constexpr double MaximumShotDelay = 1.5;
 
   double attackStarted = 0, attackDuration = 0;
-  double attackAnimationSeconds = 0;  // how long the clip plays; 0 until it is fitted
+  double attackAnimationSeconds = 0;  // duration of the clip; 0 until it is fitted
   std::int32_t attackTargetId = 0;
   AttackPresentationKind attackKind = AttackPresentationKind::Simple;
   bool attackStance = false;
@@ -54,7 +54,7 @@ struct ActorCombatPresentation {
   std::int64_t lifetimeRevision = 0;   // death, revival, teleport: cues made before are stale
   std::int64_t abnormalRevision = 0;
 
-  // What the server reports. A swing and a cast end each other.
+  // Events from the server. A swing ends a running cast, and a cast a running swing.
   void Attack(double started, double duration, std::int32_t target, AttackPresentationKind kind);
   void Cast(const ServerSkillUse& use, double started);
   void Launched(std::int32_t skillId);
@@ -69,7 +69,7 @@ struct ActorCombatPresentation {
   void Revived();
   void Reset();
 
-  // What animations and effects add. Calls for another skill and times that are not finite are ignored.
+  // Adjustments made by animations and effects. Calls for another skill and times that are not finite are ignored.
   double FitAttackAnimation(double clipSeconds, double multiplier);
   void HoldCastPose(std::int32_t skillId, double until);
   void SetCastShotDelay(std::int32_t skillId, double seconds);
@@ -99,7 +99,7 @@ struct ActorCombatPresentation {
   void ClearSwing();
   void ClearGauge(std::int32_t color);
 
-  double castShotDelay = 0;  // from the launch until the projectile leaves
+  double castShotDelay = 0;  // seconds from the launch until the projectile leaves
 };
 
 }  // namespace orvessa

@@ -10,7 +10,7 @@ struct WorldEntity;
 enum class CombatCueKind : std::int32_t { AttackImpact, SkillRelease, ShotCharge };
 enum class ShotVisualKind : std::int32_t { None, Soulshot, Spiritshot, BlessedSpiritshot };
 
-// One thing to show in a fight, and when.
+// An effect to show in a fight, and its time.
 struct CombatCue {
   CombatCueKind kind = CombatCueKind::AttackImpact;
   std::int32_t sourceId = 0, targetId = 0;
@@ -32,7 +32,7 @@ struct CombatCue {
 };
 
 struct MainShotVisuals {
-  // What the skill behind a shot looks like; None for any other skill.
+  // Returns the look of a shot's skill, or None for any other skill.
   static constexpr ShotVisualKind FromSkill(std::int32_t skill) {
     if (skill == 2033 || skill == 2039 || (skill >= 2150 && skill <= 2154)) return ShotVisualKind::Soulshot;
     if (skill == 2008 || skill == 2047 || (skill >= 2155 && skill <= 2159)) return ShotVisualKind::Spiritshot;

@@ -7,7 +7,7 @@ namespace orvessa {
 
 namespace {
 
-// As many as fit into a frame.
+// As many targets and hits as fit into a network frame.
 constexpr int MaximumLaunchTargets = 16378, MaximumExtraHits = 4092;
 constexpr int HitSize = 16;
 

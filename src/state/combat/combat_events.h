@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// In all of these Read wants the reader behind the opcode.
+// The Read functions of all these records expect the reader right after the opcode.
 
 struct ServerSkillUse {
   std::int32_t casterId = 0, targetId = 0, skillId = 0, level = 0;
@@ -30,7 +30,7 @@ struct ServerSkillLaunch {
 struct AttackHit {
   static constexpr std::int32_t MissFlag = 1, CriticalFlag = 4, SoulshotFlag = 8;
 
-  // DataError for values that no hit has.
+  // Throws DataError for values that no hit can have.
   AttackHit(std::int32_t objectId, std::int32_t damage, std::int32_t flags = 0, std::int32_t grade = 0);
 
   bool Miss() const { return flags & MissFlag; }
@@ -39,7 +39,7 @@ struct AttackHit {
   bool operator==(const AttackHit&) const = default;
 
   std::int32_t objectId, damage, flags;
-  std::int32_t grade;  // of the shot
+  std::int32_t grade;  // grade of the soulshot
 };
 
 struct ServerAttack {

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets about fights.
 struct CombatOpcode {
   enum : int {
     ActionFailed = 0x1F,
@@ -27,7 +27,7 @@ struct CombatOpcode {
   };
 };
 
-// What the client sends.
+// Opcodes of the client's requests in fights.
 struct CombatRequestOpcode {
   enum : int {
     Attack = 0x01,

@@ -13,7 +13,7 @@ namespace orvessa {
 
 namespace {
 
-// How late a packet may be and still be shown.
+// Greatest delay, in seconds, with which an event is still shown. For a swing it counts from the end of the swing.
 constexpr double StaleReleaseSeconds = 0.8, StaleChargeSeconds = 0.45, SwingMarginSeconds = 0.35;
 
 constexpr double UnknownAttackSeconds = 0.65, NpcAttackPauseSeconds = 0.3;
@@ -29,7 +29,7 @@ WorldEntity* Living(const WorldState& world, std::int32_t id) {
   return actor && !actor->dead ? actor : nullptr;
 }
 
-// Whether the revision is a new one; from now on it is not.
+// Returns whether `revision` is new, and remembers it.
 bool TakeRevision(std::int64_t& seen, std::int64_t revision) { return std::exchange(seen, revision) != revision; }
 
 template <class T>
@@ -221,7 +221,7 @@ void MainCombatPresentation::PresentLaunch(const Moment& at, const ServerSkillLa
   }
 }
 
-// Binds the cue to its actors. There is none for a target that is not known.
+// Binds the cue to its actors and queues it. A cue with an unknown source or target is dropped.
 void MainCombatPresentation::Enqueue(const Moment& at, CombatCue cue) {
   const auto* source = at.world.Entities().Find(cue.sourceId);
   const auto* target = at.world.Entities().Find(cue.targetId);

@@ -24,30 +24,30 @@ struct MainAbnormalVisualEffects {
   void Apply(WorldState& world) const;
 };
 
-// Turns the server's combat events into time: it keeps the timers of the actors, and queues a cue for every impact,
-// release and charge. All is stamped with the arrival of its packet, so a backlog keeps its real spacing.
-// Main thread only.
+// Gives the server's combat events their timing: keeps the timers of the actors, and queues a cue for every impact,
+// release and charge. Everything is stamped with the arrival of its packet, so a backlog keeps its real spacing. Main
+// thread only.
 class MainCombatPresentation {
  public:
   static constexpr int MaximumQueuedCues = 64;
   static constexpr int MaximumEventTargets = 16;  // of one attack or launch
 
-  // Sees every packet after the stores have applied it. Says whether it was a combat event that had not been presented.
-  // `combat` may be null.
+  // To be called with every packet after the stores have applied it. Returns true for a combat event that had not been
+  // presented yet. `combat` may be null.
   bool Observe(WorldState& world, const CombatState* combat, ByteSpan packet, double now, double ageSeconds);
 
-  // The oldest cue. A full queue drops its oldest for a new one.
+  // Takes the oldest cue. When the queue is full, a new cue replaces the oldest.
   std::optional<CombatCue> TryCue();
   int PendingCues() const { return cueCount; }
   std::int64_t DroppedCues() const { return droppedCues; }
-  // The timers of the actors stay.
+  // Empties the queue; the timers of the actors stay.
   void DiscardCues();
   // `world` may be null.
   void Reset(WorldState* world);
 
-  // From one attack of the actor to the next.
+  // Time from one attack of the actor to the next.
   static double AttackSeconds(const WorldEntity& actor);
-  // How long the swing lasts, and when in it a hit lands.
+  // Duration of a swing, and the moment within it when its hit number `hit` lands.
   static double AttackCycleSeconds(double interval, AttackPresentationKind kind);
   static double AttackHitSeconds(double interval, AttackPresentationKind kind, int hit);
 

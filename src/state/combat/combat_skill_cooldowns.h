@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// Until when the own skills cannot be used again, as their uses have told; and the short time around an own cast in
-// which it is not asked for twice.
+// Reuse times of the own skills, as reported by their uses, and the short time around an own cast during which the
+// client does not request it again.
 class CombatSkillCooldowns {
  public:
   static constexpr std::size_t MaximumGroups = 4096;
@@ -18,10 +18,10 @@ class CombatSkillCooldowns {
     double left, length;  // seconds
   };
 
-  // A reuse is never shortened. Skills of one group share theirs; a negative group is none.
+  // Never shortens a reuse time. Skills of one group share it; a negative group means none.
   void Observe(const ServerSkillUse& use, int localPlayerId, double now);
   std::optional<Reuse> Progress(int skillId, int reuseGroup, double now) const;
-  // Whole seconds, rounded up.
+  // Returns the remaining reuse time in whole seconds, rounded up.
   int Remaining(int skillId, int reuseGroup, double now) const;
 
   bool OwnCasting(double now) const { return running && now < running->time + CastTailSeconds; }
@@ -38,7 +38,7 @@ class CombatSkillCooldowns {
   };
   struct Cast {
     int skillId;
-    double time;  // of the running one's end, and of the request
+    double time;  // end of the running cast, or the moment of the request
   };
 
   static int Key(int skillId, int reuseGroup) { return reuseGroup >= 0 ? reuseGroup : skillId; }

@@ -10,7 +10,7 @@ namespace orvessa {
 
 class WorldState;
 
-// The latest skill event of each kind. A changed revision tells of a new one.
+// The latest skill event of each kind. A changed revision means a new event.
 class SkillEvents {
  public:
   bool Apply(ByteSpan packet);
@@ -73,14 +73,14 @@ class CombatState {
  public:
   explicit CombatState(std::int32_t playerId) : target(playerId) {}
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   // Drops a target that has left the world.
   void Observe(const WorldState& world);
 
   const std::optional<ServerAttack>& LastAttack() const { return lastAttack; }
   std::int64_t AttackRevision() const { return attackRevision; }
-  // Revisions of two stores can be compared only when this is the same.
+  // Identifies this store. Revisions of two stores can be compared only when their identities are equal.
   const std::shared_ptr<const void>& Identity() const { return identity; }
 
   bool operator==(const CombatState&) const = default;

@@ -16,14 +16,14 @@ namespace orvessa {
 // A buff, a debuff or a penalty.
 struct PlayerEffect {
   static constexpr std::int32_t Unlimited = -1;
-  // On the wire the duration has 16 bits, with these two codes.
+  // In packets the duration has 16 bits, with these two special values.
   static constexpr int UnlimitedCode = 0xFFFF, ExtendedCode = 0x7FFF;
 
   std::int32_t skillId = 0;
   std::uint16_t level = 0, subLevel = 0;
   std::int32_t abnormalType = 0;
   std::int32_t durationSeconds = 0;
-  double receivedAt = 0;  // from when the duration counts
+  double receivedAt = 0;  // start of the duration
   bool isCondition = false;
 
   static PlayerEffect Condition(std::int32_t skillId, std::uint16_t level);
@@ -40,7 +40,7 @@ class PlayerEffectsState {
  public:
   explicit PlayerEffectsState(Clock& clock = Clock::System()) : clock(&clock) {}
 
-  // The time that RemainingSeconds wants.
+  // Current time of the clock that RemainingSeconds expects.
   double Now() const { return clock->Now(); }
   // `ageSeconds`: how long the packet has waited.
   bool Apply(ByteSpan packet, double ageSeconds) { return ApplyAt(packet, Now(), ageSeconds); }
@@ -72,7 +72,7 @@ class PartyEffectsState {
 
   struct Member {
     std::int32_t objectId = 0;
-    std::int32_t kind = 0;  // as the server sends it
+    std::int32_t kind = 0;  // the server's value
     Snapshot<EffectList> effects = std::make_shared<const EffectList>();
     std::int64_t revision = 0;
 
@@ -83,11 +83,11 @@ class PartyEffectsState {
 
   bool Apply(ByteSpan packet, double ageSeconds) { return ApplyAt(packet, clock->Now(), ageSeconds); }
   bool ApplyAt(ByteSpan packet, double now, double ageSeconds);
-  // Drops the members for whose object id `keep` says no.
+  // Keeps only the members whose object id `keep` accepts.
   void Retain(const std::function<bool(std::int32_t)>& keep);
   void Reset();
 
-  // Null when there is none.
+  // Returns null for a member whose effects are unknown.
   const Member* TryGet(std::int32_t objectId) const;
   std::int64_t Revision() const { return revision; }
 
@@ -106,7 +106,7 @@ class PlayerConditionsState {
 
   bool Apply(ByteSpan packet);
   void Reset();
-  // Adds them as effects without an end.
+  // Adds the penalties to `target` as effects without an end.
   void AppendPenalties(EffectList& target) const;
 
   int WeightPenalty() const { return values.weight; }  // 0 to 4

@@ -6,7 +6,7 @@ namespace {
 constexpr std::pair<int, int> SocialIds[] = {{12, 2},  {13, 3},  {14, 4},  {24, 6},  {25, 5},  {26, 7},
                                              {29, 8},  {30, 9},  {31, 10}, {33, 11}, {34, 12}, {35, 13},
                                              {62, 14}, {66, 15}, {87, 28}, {88, 29}, {89, 30}, {95, 22}};
-// The move to where it stands, and the end of that move.
+// Updates of a settled move: the move to where the character stands, and its end.
 constexpr int UpdatesOfASettledMove = 2;
 
 }  // namespace

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// Follows a gesture until the server plays it back. A server that believes the character to be still on its way gives
-// no echo: then that move is settled, and the gesture asked for once more.
+// Follows a gesture until the server plays it back. A server that believes the character to be still on its way sends
+// no echo: the move is then settled, and the gesture requested once more.
 class SocialActionRequest {
  public:
   static constexpr double AnswerSeconds = 0.7, SettleSeconds = 1.2;
@@ -13,7 +13,7 @@ class SocialActionRequest {
   enum class Step { Wait, Settle, Resend, Refused };
 
   void Sent(int actionId, const WorldEntity* player, double now);
-  // `standing`: it does nothing that would keep it from a gesture.
+  // `standing`: the character does nothing that would prevent a gesture.
   Step Tick(const WorldEntity* player, bool standing, double now);
   void Cancel() { stage = Stage::Idle; }
 

@@ -10,7 +10,7 @@ namespace orvessa {
 struct TargetRequests {
   static Bytes Select(std::int32_t objectId, WorldPosition origin, bool shift);
   static Bytes Attack(std::int32_t objectId, WorldPosition origin, bool shift);
-  // Selects without acting on what is already selected.
+  // Selects the target. Unlike Select, does not act on a target that is already selected.
   static Bytes SelectOnly(std::int32_t objectId);
   static Bytes ClearTarget();
   static Bytes CancelAction();

@@ -20,7 +20,7 @@ struct MainCommandChannelRequests {
 
   static Bytes Invite(std::string_view name) { return Named(CommandChannelRequest::Invite, name); }
   static Bytes Answer(bool accepted) { return BeginRequest(CommandChannelRequest::Answer).D(accepted).Bytes(); }
-  // By the leader of the party that has to go.
+  // Expels the party whose leader has this name.
   static Bytes Oust(std::string_view name) { return Named(CommandChannelRequest::Oust, name); }
   static Bytes PartyMembers(std::int32_t leaderId) {
     RequireArgument(leaderId >= 1, "leaderId");

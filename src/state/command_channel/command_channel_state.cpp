@@ -78,7 +78,7 @@ void MainCommandChannelState::ApplyInfo(WireReader& reader) {
   Join();
 }
 
-// They come without the name of their party: it is the one whose leader is among them, or the one that was asked for.
+// The packet does not name the members' party: it is the one whose leader is among them, or the requested one.
 void MainCommandChannelState::ApplyMembers(WireReader& reader) {
   Members next(reader.Count(MaximumMembers));
   for (CommandChannelMember& member : next) member = {reader.S(NameLimit), reader.D(), reader.D()};

@@ -42,11 +42,11 @@ class MainCommandChannelState {
   static constexpr int MaximumParties = 64, MaximumMembers = 32;
   using Members = std::vector<CommandChannelMember>;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double now = 0, double packetAgeSeconds = 0);
-  // Right before the members of that leader's party are asked for.
+  // To be called right before the members of that leader's party are requested.
   void ExpectMembers(std::int32_t leaderId) { expectedMembersOf = leaderId; }
-  // Generations go on counting.
+  // Clears everything; generations go on counting.
   void Reset();
 
   bool InChannel() const { return inChannel; }
@@ -54,14 +54,14 @@ class MainCommandChannelState {
   const std::string& LeaderName() const { return leaderName; }  // empty while unknown
   std::int32_t MemberCount() const { return memberCount; }
   const std::vector<CommandChannelParty>& Parties() const { return parties; }
-  // Null until they have come.
+  // Returns null until that party's members have arrived.
   const Members* MembersOf(std::int32_t leaderId) const;
 
-  // Who invites the own party, answered in time or not.
+  // Name of the player who invites the own party. It stays when the deadline passes without an answer.
   const std::optional<std::string>& Inviter() const { return inviter; }
   double InvitationDeadline() const { return invitationDeadline; }
   std::int64_t InvitationGeneration() const { return invitationGeneration; }
-  // Consumes it. False unless that one still waits.
+  // Consumes the invitation. Returns false unless the one of this generation is still pending.
   bool TakeInvitation(std::int64_t generation);
 
   std::int64_t Revision() const { return revision; }

@@ -35,13 +35,13 @@ class MainDuelState {
  public:
   static constexpr int MaximumOpponents = 9;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // The server has announced a duel in words. The opponent may be empty.
+  // Called when a system message announces a duel. `opponent` may be empty.
   void Prepare(std::string_view opponent);
-  // False unless that challenge still waits.
+  // Drops the challenge. Returns false unless the one of this generation is still pending.
   bool DismissRequest(std::int64_t generation);
-  // Generations go on counting.
+  // Clears everything; generations go on counting.
   void Reset();
 
   MainDuelPhase Phase() const { return phase; }

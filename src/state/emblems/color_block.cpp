@@ -129,7 +129,8 @@ class BlockFitter {
     return result;
   }
 
-  // The ends that suit the chosen indices best, by least squares. Nothing when the indices leave them open.
+  // Returns the end colours that suit the chosen indices best, by least squares. Returns nothing when the indices do
+  // not determine them.
   std::optional<Fitted> Refine(const Fitted& fitted) const {
     constexpr std::array Weights{1.0f, 0.0f, 2.0f / 3, 1.0f / 3};
     float aa = 0, ab = 0, bb = 0;

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The 4 x 4 pixels of a block, row by row from the top. Those that are not visible have no say in its colours.
+// The 4 x 4 pixels of a block, row by row from the top. Invisible pixels do not affect its colours.
 struct ColorBlock {
   struct Pixel {
     int r = 0, g = 0, b = 0;
@@ -18,7 +18,7 @@ struct ColorBlock {
   std::uint16_t visible = 0;  // bit 4 * row + column
 };
 
-// The 8 bytes of colours that DXT1 and DXT3 share. The same block always gives the same bytes. Any thread.
+// Writes the 8 colour bytes that DXT1 and DXT3 blocks share. The same block always gives the same bytes. Any thread.
 void EncodeColor(const ColorBlock& block, std::span<Byte, 8> output);
 
 }  // namespace orvessa

@@ -10,7 +10,7 @@ namespace orvessa {
 namespace {
 
 constexpr int ShortestDownload = 13;
-// caps, height, width, pixel format, linear size
+// Valid fields: caps, height, width, pixel format, linear size.
 constexpr std::uint32_t CrestFlags = 0x81007;
 
 }  // namespace

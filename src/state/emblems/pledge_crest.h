@@ -37,11 +37,11 @@ struct MainPledgeCrest {
   static Bytes Upload(PledgeCrestKind kind, ByteSpan dds);
   static Bytes Delete(PledgeCrestKind kind);
 
-  // Nothing for a packet that is no well-formed crest.
+  // Returns nothing for a packet that is not a well-formed crest.
   static std::optional<Download> TryReadDownload(ByteSpan packet);
-  // Of a decoded crest: RGBA, bottom row first, without the margin at its top.
+  // Returns the pixels of a decoded crest without the margin at its top: RGBA, bottom row first.
   static Bytes VisibleRows(PledgeCrestKind kind, ByteSpan decodedBottomFirst);
-  // A DXT1 file of what is seen: RGBA, top row first. Any thread.
+  // Encodes the visible pixels (RGBA, top row first) as a DXT1 file. Any thread.
   static Bytes Encode(PledgeCrestKind kind, ByteSpan rgbaTopFirst);
 };
 

@@ -21,7 +21,7 @@ struct MainPledgeEmblemRequests {
   }
 };
 
-// Joins the chunks in which the server sends a clan's large emblem. Whatever breaks a rule ends that emblem's assembly.
+// Joins the chunks in which the server sends a clan's large emblem. An invalid chunk cancels the assembly.
 class MainPledgeEmblemAssembler {
  public:
   static constexpr int ChunkSize = 14336, MaximumBytes = 262272, MaximumPending = 32;
@@ -33,9 +33,9 @@ class MainPledgeEmblemAssembler {
 
   static bool IsChunk(ByteSpan packet) { return PacketKey(packet) == PledgeEmblemOpcode::Chunk; }
 
-  // False when too many others are on their way.
+  // Starts the assembly of an emblem. Returns false when too many others are in progress.
   bool Expect(std::int32_t crestId);
-  // The file, once its last chunk has come.
+  // Returns the file once its last chunk has arrived.
   std::optional<Image> Accept(ByteSpan packet);
   void Forget(std::int32_t crestId) { pending.erase(crestId); }
   void Clear() { pending.clear(); }

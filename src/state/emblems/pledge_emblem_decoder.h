@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Emblems are files of other players.
+// Decodes emblems, which are untrusted files of other players.
 struct PledgeEmblemDecoder {
   static constexpr int HeaderBytes = 128, MaximumSide = 512;
 
@@ -14,7 +14,7 @@ struct PledgeEmblemDecoder {
     Bytes pixels;  // RGBA, bottom row first
   };
 
-  // DataError for whatever is not a DXT1, DXT3, DXT5 or 32-bit file of a fitting size. Any thread.
+  // Throws DataError for anything but a DXT1, DXT3, DXT5 or 32-bit file of a valid size. Any thread.
   static Picture Decode(ByteSpan dds);
 };
 

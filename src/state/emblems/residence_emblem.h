@@ -28,9 +28,9 @@ struct MainResidenceEmblem {
   }
 
   static bool IsUploadPage(ByteSpan packet);
-  // The part that the server has taken; nothing for another packet.
+  // Returns the part that the server has acknowledged, or nothing for another packet.
   static std::optional<int> TryReadAck(ByteSpan packet);
-  // The steward's object id, when the command of his page's link asks for an upload.
+  // Returns the steward's object id when `command`, from a link on his page, asks for an upload.
   static std::optional<std::int32_t> UploadCommand(std::string_view command);
 };
 

@@ -17,10 +17,10 @@ struct ItemEnchantRequest {
 
 struct MainItemEnchantRequests {
   static Bytes Target(std::int32_t objectId) { return Item(ItemEnchantRequest::Target, objectId); }
-  // InvalidOperationError, fit for the player, for an item that the server has not checked.
+  // Throws InvalidOperationError, with a message for the player, for an item that the server has not checked.
   static Bytes Enchant(const MainItemEnchantState& state);
   static Bytes Cancel() { return BeginRequest(ItemEnchantRequest::Cancel).Bytes(); }
-  // Without a target: 0.
+  // `targetObjectId` is 0 when there is no target.
   static Bytes Scroll(std::int32_t scrollObjectId, std::int32_t targetObjectId) {
     RequireArgument(scrollObjectId >= 1 && targetObjectId >= 0, "scrollObjectId");
     return BeginRequest(ItemEnchantRequest::Scroll).D(scrollObjectId).D(targetObjectId).Bytes();

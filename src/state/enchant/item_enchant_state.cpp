@@ -153,7 +153,7 @@ void MainItemEnchantState::ApplyChances(WireReader& reader) {
   ++revision;
 }
 
-// The chance and the acceptance come in either order.
+// Ends the check of the item once both its chance and its acceptance have arrived, in either order.
 void MainItemEnchantState::FinishTarget() {
   if (Pending() != Operation::Target || !TargetReady()) return;
   operation.End();

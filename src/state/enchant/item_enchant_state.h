@@ -27,10 +27,10 @@ struct MainItemEnchantResult {
   enum Code : std::int32_t { Succeeded = 0, Crystallized = 1, CancelledByServer = 2, Vanished = 4, Kept = 10 };
 
   std::int32_t code = 0;
-  std::int32_t itemId = 0;  // the item; of a crystallized one the crystal
+  std::int32_t itemId = 0;  // the item; after a crystallization the crystal
   std::int64_t count = 0;
   std::int32_t enchantLevel = 0;
-  bool requested = false;  // it answers an attempt of this client
+  bool requested = false;  // true when the result answers an attempt of this client
 
   bool Success() const { return code == Succeeded; }
   bool Cancelled() const { return code == CancelledByServer; }
@@ -39,7 +39,7 @@ struct MainItemEnchantResult {
   bool operator==(const MainItemEnchantResult&) const = default;
 };
 
-// What remains of an item when an attempt on it fails.
+// The remains of an item when an attempt on it fails.
 struct MainItemEnchantFailReward {
   std::int32_t itemId = 0;
   std::int64_t count = 0;
@@ -48,31 +48,31 @@ struct MainItemEnchantFailReward {
   bool operator==(const MainItemEnchantFailReward&) const = default;
 };
 
-// A scroll, the item that the server has accepted for it, and what came of it. The caller sends what a Begin has
-// allowed.
+// Enchanting of one item: the scroll, the item that the server has accepted for it, and the result. The caller sends a
+// request when its Begin function has returned true.
 class MainItemEnchantState {
  public:
   static constexpr double AnswerSeconds = 10;
   static constexpr int MaximumChances = 2730, MaximumRewards = 8189, WholeChance = 10'000;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Observe(double now);
-  // By the player, without a scroll.
+  // Opens the window for the player, without a scroll.
   void OpenLocal();
   void Close();
   void Reset();
 
   bool BeginScroll(std::int32_t objectId, std::int32_t itemId, double now);
   bool BeginTarget(std::int32_t objectId, double now);
-  // The player has taken the item back: the answer to its check no longer makes it the target.
+  // Called when the player has taken the item back: the answer to its check no longer makes it the target.
   void ReleaseTarget(std::int32_t objectId);
   bool BeginAttempt(double now);
-  // Also in the place of another operation.
+  // Replaces any other outstanding operation.
   bool BeginCancel(double now);
-  // Does nothing without an operation. Afterwards nobody knows what the server did.
+  // Ends the outstanding operation as failed; does nothing when there is none. What the server did is then uncertain.
   void Fail(std::optional<std::string> reason = std::nullopt);
-  // It has run out.
+  // Called when the scroll has been used up.
   void ForgetScroll(std::string text = {});
 
   bool IsOpen() const { return isOpen; }
@@ -84,14 +84,14 @@ class MainItemEnchantState {
   const std::optional<std::int32_t>& ChanceBasisPoints() const { return chance; }
   MainItemEnchantPending Pending() const { return operation.current; }
   const std::optional<MainItemEnchantResult>& LastResult() const { return lastResult; }
-  // Until a scroll is armed anew or a result comes, no item can be chosen.
+  // True after an unknown outcome: no item can be chosen until a scroll is armed anew or a result arrives.
   bool Uncertain() const { return uncertain; }
   const std::string& Notice() const { return notice; }
   // Both by object id.
   const std::map<std::int32_t, std::int32_t>& Chances() const { return chances; }
   const std::map<std::int32_t, MainItemEnchantFailReward>& FailRewards() const { return failRewards; }
   std::int64_t FailRewardRevision() const { return failRewardRevision; }
-  // It is at another level now.
+  // Called when the item's enchantment level has changed.
   void ForgetFailReward(std::int32_t objectId);
   std::int64_t Revision() const { return revision; }
   bool CanSelect() const { return isOpen && scrollItemId >= 1 && !operation.Pending() && !uncertain; }

@@ -14,7 +14,7 @@ std::vector<MainMultiEnchantItem> ReadItems(WireReader& reader) {
   return items;
 }
 
-// A flag other than 0 announces more, which the client does not know.
+// Requires the end of the packet, unless a flag other than 0 announces further data, which the client does not know.
 void EndUnlessMore(WireReader& reader) {
   if (reader.D() == 0) reader.End();
 }
@@ -34,7 +34,7 @@ MainMultiEnchantResult Decode(WireReader& reader) {
     Require(result.rewards.back().itemId >= 0 && result.rewards.back().count >= 0, "Invalid mass enchant reward");
   }
   EndUnlessMore(reader);
-  // The server does not say who was destroyed: as many rewards as failures mean all of them.
+  // The server does not say which items were destroyed: with as many rewards as failures, it was all of them.
   const bool all = result.rewards.size() == result.failures.size();
   for (MainMultiEnchantItem& item : result.failures)
     item.destroyed = !result.rewards.empty() && (all || item.level == 0);

@@ -11,7 +11,7 @@
 namespace orvessa {
 
 struct MultiEnchantOpcode {
-  // The first three say nothing that the client needs.
+  // The first three packets tell nothing that the client needs.
   enum : int {
     Opened = Extended(0x2E5),
     FirstNote = Extended(0x2E6),
@@ -42,32 +42,32 @@ struct MainMultiEnchantResult {
 
   bool ok = false;  // the server has carried out the round
   std::vector<MainMultiEnchantItem> successes, failures;
-  std::vector<Reward> rewards;  // what destroyed items left
+  std::vector<Reward> rewards;  // remains of destroyed items
 
   bool operator==(const MainMultiEnchantResult&) const = default;
 };
 
-// Many items in one request: a scroll is armed, their list is checked, and each gets an attempt. The caller sends what
-// a Begin has allowed.
+// Enchanting of many items in one request: a scroll is armed, the list of items is checked, and each gets an attempt.
+// The caller sends a request when its Begin function has returned true.
 class MainMultiEnchantState {
  public:
   static constexpr double ReplySeconds = 10;
   static constexpr int MaximumRecords = 8189;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Observe(double now);
   void Reset();
   bool BeginStart(std::int32_t scroll, double now);
   bool BeginCheck(double now);
   bool BeginEnchant(double now);
-  // Does nothing without an operation.
+  // Ends the outstanding operation as failed; does nothing when there is none.
   void Fail(std::optional<std::string> reason = std::nullopt);
 
   MainMultiEnchantPending Pending() const { return operation.current; }
   std::int32_t ScrollObjectId() const { return scrollObjectId; }
   bool StartRefused() const { return startRefused; }
-  // None while the last check has no answer.
+  // Empty while the last check has no answer.
   const std::optional<bool>& CheckOk() const { return checkOk; }
   const std::optional<MainMultiEnchantResult>& LastResult() const { return lastResult; }
   const std::string& Notice() const { return notice; }
@@ -79,7 +79,7 @@ class MainMultiEnchantState {
   using Operation = MainMultiEnchantPending;
 
   void ApplyStartAnswer(WireReader& reader);
-  // Ends that operation. False when it is not the one that is out.
+  // Ends the operation `asked`. Returns false when it is not the outstanding one.
   bool Answers(Operation asked);
 
   Outstanding<Operation> operation{ReplySeconds};

@@ -99,7 +99,7 @@ bool MainFishingState::Apply(ByteSpan packet, std::int32_t playerId, double ageS
   return true;
 }
 
-// The server offers the water again when his fishing is over.
+// The server offers the water again when the own character's fishing is over.
 void MainFishingState::CheckWater(WireReader& reader, std::int32_t playerId, double at) {
   const bool eligible = Flag(reader);
   reader.End();

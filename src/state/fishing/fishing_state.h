@@ -27,7 +27,7 @@ struct MainFishingRequests {
 enum class MainFishingOutcome { None, Lost, Caught, Stopped };
 enum class MainFishingMotion { Cast, Wait, Reel, Pump, End };
 
-// Whether the own character stands where he may fish.
+// The server's answer whether the own character can fish where he stands.
 struct FishingWaterProbe {
   static constexpr double CurrentSeconds = 5;
 
@@ -41,9 +41,9 @@ struct FishingWaterProbe {
 struct MainFishingActor {
   std::int32_t objectId = 0;
   bool lineCast = false;
-  bool sessionObserved = false;  // he has begun to fish, and has not stopped
+  bool sessionObserved = false;  // true from the start of his fishing until he stops
   WorldPosition bait{};
-  MainFishingOutcome outcome = MainFishingOutcome::None;  // of his last attempt
+  MainFishingOutcome outcome = MainFishingOutcome::None;  // outcome of the last attempt
   MainFishingMotion motion = MainFishingMotion::Cast;
   std::int32_t timeSeconds = 0, fishHp = 0;  // of the fight
   double motionSeconds = 0;                  // when the motion began
@@ -52,21 +52,21 @@ struct MainFishingActor {
   bool operator==(const MainFishingActor&) const = default;
 };
 
-// Who fishes, as the server tells it.
+// The characters that fish, as reported by the server.
 class MainFishingState {
  public:
   static constexpr std::size_t MaximumActors = 1024;  // the own character is kept beyond that
 
   explicit MainFishingState(const Clock& clock = Clock::System()) : clock(&clock) {}
 
-  // Whether it was a fishing packet. After a DataError nothing has changed.
+  // Returns whether it was a fishing packet. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, std::int32_t playerId, double ageSeconds);
   void Forget(std::int32_t id) { revision += std::int64_t(actors.erase(id)); }
   void InvalidateWater();
   void Reset();
 
   double Now() const { return clock->Now(); }
-  // Null for one who does not fish. Good until the next change.
+  // Returns null for a character that does not fish. The pointer is valid until the next change.
   const MainFishingActor* Actor(std::int32_t id) const;
   bool IsEmpty() const { return actors.empty(); }
   const FishingWaterProbe& WaterProbe() const { return water; }

@@ -69,7 +69,7 @@ void MainFreightState::ApplyItems(WireReader& reader) {
             "Invalid freight item identity");
   }
   reader.End();
-  // A late answer to a list that nobody waits for any more.
+  // This is the late answer to a list that is no longer awaited.
   if (Operation() != FreightOperation::LoadItems || pendingTotal == NoTotal) return;
   Require(count == pendingTotal, "Freight item total changed");
   available = std::move(next);

@@ -30,24 +30,24 @@ struct MainFreightSelection {
   bool operator==(const MainFreightSelection&) const = default;
 };
 
-// Things that go to another character of the same account. No packet confirms that they have arrived.
+// Items that are sent to another character of the same account. The server does not confirm their arrival.
 class MainFreightState {
  public:
   static constexpr int MaximumRecipients = 128, MaximumItems = 1337;
   static constexpr double AnswerSeconds = 8;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   bool BeginItems(std::int32_t recipientId, double now);
-  // 0 takes the item out of the freight.
+  // A `count` of 0 takes the item out of the freight.
   bool Select(std::int32_t objectId, std::int64_t count);
-  // The caller sends the Selection.
+  // When this returns true, the caller sends Selection().
   bool BeginSend(double now);
   void ShowRecipients();
-  // These two end the outstanding operation, and do nothing without one.
+  // Observe and Fail end the outstanding operation: Observe when it has timed out, Fail at once.
   void Observe(double now);
   void Fail(std::string reason);
-  // What was sent is still waited for.
+  // Closes the window. The answer to freight that was sent is still awaited.
   void Close();
   void Reset();
 
@@ -60,9 +60,9 @@ class MainFreightState {
   const std::vector<MainFreightRecipient>& Recipients() const { return recipients; }
   const MainFreightRecipient* FindRecipient(std::int32_t id) const;
   const std::vector<InventoryItem>& Available() const { return available; }
-  // 0 for an item that is not in the freight.
+  // Returns 0 for an item that is not in the freight.
   std::int64_t Selected(std::int32_t objectId) const;
-  // In the order of Available.
+  // Returns the freight in the order of Available().
   std::vector<MainFreightSelection> Selection() const;
   const std::string& Notice() const { return notice; }
   std::int64_t Revision() const { return revision; }
@@ -86,7 +86,7 @@ class MainFreightState {
   std::vector<MainFreightRecipient> recipients;
   std::vector<InventoryItem> available;
   std::map<std::int32_t, std::int64_t> selected;  // counts by object id
-  int pendingTotal = NoTotal;                     // of the items that a header has announced
+  int pendingTotal = NoTotal;                     // number of items that a header has announced
   std::string notice;
   std::int64_t revision = 0;
 };

@@ -17,14 +17,14 @@ struct RelationOpcode {
   };
 };
 
-// Whose messages the character does not get. Main thread.
+// The players whose messages the character does not receive.
 class MainBlockListState {
  public:
   static constexpr int MaximumRows = 1000;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // Whether the system message was about the switch that blocks everybody.
+  // Returns whether the system message was about the switch that blocks everybody.
   bool ObserveSystem(std::int32_t id);
   void Reset();
 
@@ -47,7 +47,7 @@ class MainContactsState {
  public:
   static constexpr int Capacity = 100, MaximumRows = 400;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
 
@@ -64,7 +64,7 @@ class MainContactsState {
   std::int64_t revision = 0;
 };
 
-// What a friend has written; or, with a failure, that he does not take the character's messages.
+// A message from a friend or, with a `failure`, the notice that he does not accept the character's messages.
 struct MainFriendMessage {
   std::int32_t failure = 0;
   std::string receiver, sender, text;

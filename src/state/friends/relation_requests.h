@@ -19,20 +19,20 @@ struct RelationRequest {
   };
 };
 
-// What the character has to do with others: blocking them, contacts, messages to friends, and duels. The errors for
-// names and texts are fit for the player.
+// Requests about other players: blocking, contacts, messages to friends, and duels. Errors about names and texts carry
+// a message for the player.
 struct MainRelationRequests {
   static constexpr int MaximumFriendMessage = 300, MaximumContactName = 24;
   enum BlockType : int { Block, Unblock, BlockList, BlockAll, UnblockAll };
 
-  // Trimmed.
+  // Returns the trimmed name. Throws ArgumentError when it is invalid.
   static std::string_view Name(std::string_view name, int maximumLength = MaximumPlayerNameLength) {
     name = Trim(name);
     if (name.empty() || !IsSingleLine(name, maximumLength)) throw ArgumentError(L::T("Введите имя игрока"), "name");
     return name;
   }
 
-  // The name counts only for the first two types.
+  // `name` is used only by the first two types.
   static Bytes RequestBlock(int type, std::string_view name = {}) {
     RequireArgument(Between(type, Block, UnblockAll), "type");
     WireWriter writer = BeginRequest(RelationRequest::Block);

@@ -10,10 +10,10 @@ namespace orvessa {
 namespace {
 
 constexpr std::int32_t AddAction = 1, RemoveAction = 3;
-// The position of a ship has the opcode of an added clan member, whose packet is never so short.
+// Size of the packet with a ship's position, which has the opcode of an added clan member. The latter is always longer.
 constexpr std::size_t VehiclePositionSize = 21;
 
-// What every packet about one friend begins with.
+// Reads the fields with which every packet about one friend begins.
 MainFriend ReadFriendHead(WireReader& reader) {
   MainFriend entry{.id = reader.D(), .name = reader.S(SocialTextLimit), .online = SocialFlag(reader.D())};
   entry.worldId = reader.D();
@@ -39,7 +39,7 @@ bool IsValid(const MainFriend& entry) {
   return entry.id >= 1 && entry.worldId >= 0 && Between(entry.level, 0, MaximumLevel);
 }
 
-// An id of 0 stands for any.
+// Returns `friends` without the one of this name and id. An `id` of 0 matches any.
 FriendMap Without(FriendMap friends, std::string_view name, std::int32_t id) {
   friends.RemoveIf([&](std::int32_t key, const MainFriend& entry) {
     return EqualsNoCase(entry.name, name) && (id == 0 || key == id);
@@ -111,7 +111,7 @@ void MainSocialState::ApplyFriendAdded(WireReader& reader) {
     Require(IsValid(entry), "Invalid added friend");
     Publish(With(*friends, entry));
   }
-  // The answer to the player's own invitation leaves him another's.
+  // The answer to the player's own invitation must not drop an invitation from somebody else.
   if (friendInviter && (entry.name.empty() || EqualsNoCase(entry.name, *friendInviter))) friendInviter.reset();
   friendNews = {accepted ? FriendNews::Kind::Added : FriendNews::Kind::NotAdded, entry.name};
 }

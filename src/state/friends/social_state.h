@@ -21,7 +21,7 @@ struct SocialOpcode {
     FriendList = 0x58,
     FriendStatus = 0x59,
     ClanRoster = 0x5A,
-    ClanMemberAdded = 0x5B,  // shared: no ship's place is as long
+    ClanMemberAdded = 0x5B,  // also a ship's position, which is always shorter
     ClanMemberChanged = 0x5C,
     ClanMemberDeleted = 0x5D,
     FullFriendList = 0x75,
@@ -65,10 +65,10 @@ class MainSocialState {
   static constexpr int MaximumFriends = 1500, MaximumQuests = 2000;
   using QuestMask = std::array<Byte, 128>;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
-  // Whether it was news. 0 is no clan.
+  // Returns whether this is a change. A `clanId` of 0 means no clan.
   bool ObserveClanMembership(std::int32_t clanId);
   void DismissFriendInvitation(std::string_view expectedInviter);
 
@@ -81,14 +81,14 @@ class MainSocialState {
 
   std::int32_t ClanId() const { return own.clanId; }
   bool ClanMembershipKnown() const { return own.membershipKnown; }
-  // As far as anybody knows: until the membership is known here, what the own character shows.
+  // The player's clan. Until the server has reported his membership, the clan that his character displays.
   std::int32_t OwnClanId(const WorldState& world) const;
   const Snapshot<MainClan>& Clan() const { return own.clan; }
   const Snapshot<ClanUnitMap>& ClanUnits() const { return own.units; }
   const std::optional<MainPledgeInfo>& ClanIdentity() const { return own.identity; }
   const std::optional<MainClanOverview>& ClanOverview() const { return own.overview; }
 
-  // The clans that were looked up. A pointer is null for an unknown one, and good until the next packet.
+  // Looked-up clans. PledgeInfo returns null for an unknown clan; the pointer is valid until the next packet.
   const Snapshot<PledgeInfoMap>& PledgeInfos() const { return own.pledgeInfos; }
   const MainPledgeInfo* PledgeInfo(std::int32_t serverId, std::int32_t id) const {
     return own.pledgeInfos->Find(MainPledgeInfo::KeyOf(serverId, id));

@@ -18,7 +18,7 @@ struct HennaOpcode {
 enum class HennaView { None, DrawList, DrawInfo, RemoveList, RemoveInfo };
 enum class HennaOperation { None, Details, Draw };
 
-// A symbol, and what it costs: so many of a dye, and a price.
+// A symbol and its cost: a number of one dye, and a price.
 struct MainHennaOffer {
   std::int32_t symbolId = 0, itemId = 0;
   std::int64_t count = 0, price = 0;
@@ -51,19 +51,20 @@ struct MainInstalledHenna {
   bool operator==(const MainInstalledHenna&) const = default;
 };
 
-// Symbols that are drawn on the character and change its attributes. The caller sends what a Begin has allowed.
+// Symbols that are drawn on the character and change its attributes. The caller sends a request when its Begin function
+// has returned true.
 class MainHennaState {
  public:
   static constexpr int SlotCount = 3, MaximumOffers = 2047;
   static constexpr double AnswerSeconds = 8;
   static constexpr std::array<std::string_view, 8> StatNames{"INT", "STR", "CON", "MEN", "DEX", "WIT", "LUC", "CHA"};
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   bool BeginDetails(std::int32_t symbolId, bool removal, double now);
-  // Of the symbol whose details are shown.
+  // Draws the symbol whose details are shown.
   bool BeginDraw(double now);
-  // These three end the outstanding operation, and do nothing without one.
+  // Observe, Fail and ServerMessage may end the outstanding operation; they do nothing when there is none.
   void Observe(double now);
   void Fail(std::optional<std::string> reason = std::nullopt);
   void ServerMessage(const MainSystemMessage& message);
@@ -73,13 +74,13 @@ class MainHennaState {
   HennaView View() const { return view; }
   HennaOperation Operation() const { return operation.current; }
   bool Pending() const { return operation.Pending(); }
-  // A drawing that had no answer may have been paid for: until the server tells more, nothing begins.
+  // False also after a drawing without an answer, which may have been paid for, until the server reports more.
   bool CanBegin() const { return !Pending() && !uncertain; }
   const std::vector<MainHennaOffer>& Offers() const { return offers; }
   const MainHennaOffer* FindOffer(std::int32_t symbolId) const;
   const std::vector<MainInstalledHenna>& Installed() const { return installed; }
   bool InstalledKnown() const { return installedKnown; }
-  const std::vector<MainHennaStat>& Bonuses() const { return bonuses; }  // in `result`
+  const std::vector<MainHennaStat>& Bonuses() const { return bonuses; }  // the totals, in `result`
   const std::optional<MainHennaDetails>& Details() const { return details; }
   bool ShowsDrawDetailsOf(std::int32_t symbolId) const {
     return details && !details->removal && details->offer.symbolId == symbolId;
@@ -92,11 +93,11 @@ class MainHennaState {
   bool operator==(const MainHennaState&) const = default;
 
  private:
-  // What the outstanding operation is about.
+  // The subject of the outstanding operation.
   struct Expected {
     std::int32_t symbolId = 0;
     bool removal = false;
-    std::optional<int> installedBefore;  // none: it was not known
+    std::optional<int> installedBefore;  // empty when it was not known
 
     bool operator==(const Expected&) const = default;
   };
@@ -104,7 +105,7 @@ class MainHennaState {
   void ApplyDrawList(WireReader& reader);
   void ApplyDetails(WireReader& reader, bool removal);
   void ApplyInstalled(WireReader& reader);
-  // Ends the operation, and forgets the details.
+  // Switches to `next`, ends the operation and forgets the details.
   void Show(HennaView next, std::string text = {});
   int CountInstalled(std::int32_t symbolId) const;
 

@@ -7,9 +7,9 @@
 
 namespace orvessa {
 
-// How the server plays the character by itself.
+// Settings for the server's automatic play of the character.
 struct MainAutoPlaySettings {
-  std::uint16_t options = 0;  // goes back to the server as it came
+  std::uint16_t options = 0;  // returned to the server unchanged
   bool active = false, pickup = false;
   std::uint16_t targetMode = 1;  // 0 to 4
   bool shortRange = false;
@@ -47,7 +47,7 @@ struct MainAutomationRequests {
   static Bytes AutoPlay(const MainAutoPlaySettings& settings);
   // `position` may be -1.
   static Bytes ShortcutAutoUse(std::int32_t position, bool active);
-  // These two take skills and actions.
+  // Both accept skills and actions only.
   static Bytes RegisterHuntShortcut(std::int32_t slot, ShortcutKind kind, std::int32_t id, std::uint16_t level,
                                     std::uint16_t sublevel, bool autoUse);
   static Bytes RegisterAutoUseShortcut(std::int32_t position, ShortcutKind kind, std::int32_t id, std::uint16_t level,

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// As many records as fit into a frame.
+// As many records as fit into a network frame.
 inline constexpr int MaximumInventoryItems = 1456;
 
 // One item. Every list of items on the wire uses this record: inventories, shops, mail.
@@ -20,30 +20,30 @@ struct InventoryItem {
   std::int64_t count = 0;  // -1 only in a catalogue
   std::uint8_t location = 0, type = 0, customType = 0;
   bool equipped = false;
-  std::uint64_t bodyPart = 0;  // not 0 for what can be worn
+  std::uint64_t bodyPart = 0;  // 0 for an item that cannot be worn
   std::uint16_t enchant = 0;
   std::int32_t manaMinutes = 0, remainingSeconds = 0;
   std::int32_t augmentation1 = 0, augmentation2 = 0, augmentation3 = 0;
 
-  // `product`: it is a row of a catalogue, not an item that somebody owns.
+  // `product`: the record is a row of a catalogue, not an item that somebody owns.
   static InventoryItem Read(WireReader& reader, bool product);
 
   bool IsQuestItem() const { return type == QuestItemType && !equipped; }
   bool operator==(const InventoryItem&) const = default;
 };
 
-// By object id. An item that has not changed keeps its snapshot from one map to the next.
+// Items by object id. An unchanged item keeps its snapshot from one map to the next.
 using ItemMap = OrderedMap<std::int32_t, Snapshot<InventoryItem>>;
 
-// What stands before each record of an inventory update.
+// The change that precedes each record of an inventory update.
 struct ItemChange {
   static constexpr int SmallestRecord = 2 + InventoryItem::SmallestRecord;
   enum Kind : int { Unchanged, Added, Modified, Removed };
 };
 
-// Reads so many owned items.
+// Reads `count` owned items.
 ItemMap ReadItemMap(WireReader& reader, int count, const char* duplicateRule);
-// Reads so many changes and applies them to `items` in their order.
+// Reads `count` changes and applies them to `items` in their order.
 ItemMap ReadChangedItems(WireReader& reader, int count, ItemMap items, const char* kindRule);
 
 }  // namespace orvessa

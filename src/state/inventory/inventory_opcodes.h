@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets about items, skills and shortcuts.
 struct InventoryOpcode {
   enum : int {
     ItemList = 0x11,
@@ -29,7 +29,7 @@ struct InventoryOpcode {
   };
 };
 
-// What the client sends.
+// Opcodes of the client's requests about them.
 struct InventoryRequestOpcode {
   enum : int {
     Inventory = 0x14,

@@ -17,7 +17,7 @@ struct KnownSkill {
   bool operator==(const KnownSkill&) const = default;
 };
 
-// As it stood at the moment of its packet.
+// A skill's reuse time at the moment of its packet.
 struct SkillCooldown {
   std::int32_t reuseGroup = 0, level = 0, reuseSeconds = 0, remainingSeconds = 0;
 
@@ -46,7 +46,7 @@ struct KnownShortcut {
 
   ShortcutKind kind = ShortcutKind::None;
   std::int32_t index = 0;
-  std::int32_t id = 0;  // of the skill, action or macro; an item's object id
+  std::int32_t id = 0;  // id of the skill, action or macro; for an item its object id
   bool autoUse = false, enabled = false;
   std::uint16_t level = 0, subLevel = 0;
   std::int32_t reuseGroup = 0;
@@ -59,7 +59,7 @@ using SkillMap = OrderedMap<std::int32_t, KnownSkill>;        // by skill id
 using ShortcutMap = OrderedMap<std::int32_t, KnownShortcut>;  // by cell
 using EquipmentMap = OrderedMap<std::int32_t, EquippedSlot>;  // by slot
 
-// Whether both maps hold equal records under the same keys, in whatever order.
+// Returns whether both maps hold equal records under the same keys, in any order.
 template <class Map>
 bool SameRecords(const Map& a, const Map& b) {
   for (const auto& [key, record] : a) {

@@ -15,13 +15,13 @@ struct InventorySkillRequests {
   static Bytes Unequip(std::int32_t slot);
   static Bytes GroundSkill(WorldPosition point, std::int32_t skillId, bool control, bool shift);
   static Bytes Cast(std::int32_t skillId, bool control, bool shift);
-  // For the cells that the player arranges.
+  // `index` is one of the cells that the player arranges.
   static Bytes RegisterShortcut(ShortcutKind kind, std::int32_t index, std::int32_t id, std::uint16_t level,
                                 std::uint16_t sublevel);
   static Bytes DeleteShortcut(std::int32_t index);
 };
 
-// The two requests for any cell of the bar. Whoever calls them has checked the cell and the kind.
+// The two requests for any cell of the bar. The caller must have checked the cell and the kind.
 struct ShortcutRequests {
   static Bytes Register(const KnownShortcut& shortcut);
   static Bytes Delete(std::int32_t index);
@@ -34,7 +34,7 @@ struct InventoryItemActions {
   static Bytes Crystallize(const InventoryItem& item, std::int64_t count);
 };
 
-// Shots and potions that are used by themselves.
+// Shots and potions that are used automatically.
 struct MainSupplyRequests {
   static constexpr std::int32_t HpSlot = 277;  // the shortcut cell of the HP potion
 
@@ -42,7 +42,7 @@ struct MainSupplyRequests {
   static Bytes HpPotion(std::int32_t objectId);
   static Bytes ResourceSettings(std::int32_t cpId, std::int32_t cpPercent, bool cpOn, std::int32_t mpId,
                                 std::int32_t mpPercent, bool mpOn);
-  // Whether a gauge that is not full has sunk to the percentage.
+  // True when a gauge that is not full has dropped to the percentage.
   static bool NeedsPotion(double current, double maximum, std::int32_t percent);
 };
 

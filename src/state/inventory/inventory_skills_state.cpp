@@ -131,7 +131,7 @@ void InventorySkillsState::PublishItems(ItemMap next, bool countAsNewSet) {
   if (countAsNewSet || !SameIds(next, *items)) ++itemSetRevision;
   items = Fresh(std::move(next));
   ++ownRevision;
-  // Some servers tell the purse, and with it the slots, only when it changes: until then it is the money in the bag.
+  // Some servers report the purse and the occupied slots only when they change. Until then the money in the bag counts.
   const auto money = std::ranges::find(*items, OstraItemId, [](const auto& entry) { return entry.second->itemId; });
   if (occupiedSlots == 0) ostra = money == items->end() ? 0 : money->second->count;
 }
@@ -164,7 +164,7 @@ void InventorySkillsState::Currency(WireReader& reader) {
   ++ownRevision;
 }
 
-// Servers send this in several lengths.
+// Servers send this packet in several lengths.
 void InventorySkillsState::Limits(WireReader& reader) {
   const std::int32_t inventory = reader.D(), warehouse = reader.Remaining() >= 4 ? reader.D() : 0;
   Require(Between(inventory, 0, MaximumSlotLimit) && Between(warehouse, 0, MaximumSlotLimit),

@@ -11,8 +11,8 @@
 
 namespace orvessa {
 
-// All that the player owns and can use. No snapshot is ever null, and none changes once it is published.
-// Main thread only.
+// The player's items, skills, shortcuts and macros. No snapshot is ever null, and a published one never changes. Main
+// thread only.
 class InventorySkillsState {
  public:
   static constexpr int MaximumItems = MaximumInventoryItems, MaximumSkills = 3640, MaximumCooldowns = 4095;
@@ -20,9 +20,9 @@ class InventorySkillsState {
   static constexpr int EquipmentSlots = 60, EquipmentRecordSize = 26;
   static constexpr std::int32_t LastShotGroup = 3;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // Forgets the session, except for the slot limits.
+  // Forgets everything about the session except the slot limits.
   void Reset();
   // Empties a cell without waiting for the server.
   void ForgetShortcut(std::int32_t index) { shortcuts.Forget(index); }
@@ -32,7 +32,7 @@ class InventorySkillsState {
 
   const Snapshot<ItemMap>& Items() const { return items; }
   const InventoryItem* FindItem(std::int32_t objectId) const;
-  // An item list has been announced and has not come yet.
+  // True while an item list has been announced but has not arrived.
   bool SnapshotPending() const { return snapshotPending; }
   const Snapshot<EquipmentMap>& Equipment() const { return equipment; }
   std::int32_t EquipmentOwner() const { return equipmentOwner; }
@@ -56,12 +56,12 @@ class InventorySkillsState {
 
   const Snapshot<ShortcutMap>& Shortcuts() const { return shortcuts.Cells(); }
   const KnownShortcut* FindShortcut(std::int32_t index) const { return Shortcuts()->Find(index); }
-  // What the cell of `shortcut` holds now, if that is still the same skill, item, action or macro.
+  // Returns the cell's current content if that is still the same skill, item, action or macro, else null.
   const KnownShortcut* FindStill(const KnownShortcut& shortcut) const;
 
   const Snapshot<MacroMap>& Macros() const { return macros.Macros(); }
   bool MacroSnapshotPending() const { return macros.SnapshotPending(); }
-  std::int64_t MacroEpoch() const { return macros.Epoch(); }  // a run of an older one stops
+  std::int64_t MacroEpoch() const { return macros.Epoch(); }  // a macro that began in an older epoch stops
   std::int32_t LastMacroModifiedId() const { return macros.LastModifiedId(); }
   std::uint8_t LastMacroUpdateType() const { return macros.LastUpdateType(); }
 
@@ -119,7 +119,7 @@ class InventorySkillsState {
   ShortcutBar shortcuts;
   MacroList macros;
 
-  std::int64_t ownRevision = 0;  // the shortcuts and the macros count for themselves
+  std::int64_t ownRevision = 0;  // without the shortcuts and the macros, which count their own
   std::int64_t itemSetRevision = 0, skillsRevision = 0, cooldownRevision = 0, itemCooldownRevision = 0;
 };
 

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// Turns the server's notices of an item's reuse into deadlines. Times are monotonic seconds; one that is not finite is
-// an ArgumentError.
+// Turns the server's notices of an item's reuse into deadlines. Times are monotonic seconds; one that is not finite
+// throws ArgumentError.
 class InventoryItemCooldowns {
  public:
   static constexpr std::size_t MaximumEntries = 4096;
@@ -19,9 +19,9 @@ class InventoryItemCooldowns {
 
   // `ageSeconds`: how long the notice has waited.
   void Observe(const ItemCooldown& value, double now, double ageSeconds);
-  // Without a group, the one last announced for the item counts.
+  // Without a `reuseGroup`, the group last announced for the item is used.
   std::optional<Running> Progress(std::int32_t itemId, std::optional<std::int32_t> reuseGroup, double now) const;
-  // In whole seconds, rounded up.
+  // Returns the remaining time in whole seconds, rounded up.
   int Remaining(std::int32_t itemId, std::optional<std::int32_t> reuseGroup, double now) const;
   void Reset() { *this = {}; }
 
@@ -29,7 +29,7 @@ class InventoryItemCooldowns {
   std::size_t TrackedItems() const { return itemKeys.size(); }
 
  private:
-  using Key = std::pair<bool, std::int32_t>;  // whether it is a group, and the id of the group or the item
+  using Key = std::pair<bool, std::int32_t>;  // true with a group's id, false with an item's id
   struct Deadline {
     double at, length;
   };

@@ -14,7 +14,7 @@ namespace orvessa {
 struct MacroCommand {
   enum Type : std::uint8_t { Text = 0, Skill = 1, Action = 3, Shortcut = 4 };
 
-  std::uint8_t entry = 0;  // its place, from 1
+  std::uint8_t entry = 0;  // line number, from 1
   std::uint8_t type = Text;
   std::int32_t data1 = 0;  // the skill, the action or the shortcut's page
   std::uint8_t data2 = 0;  // the shortcut's position
@@ -30,7 +30,7 @@ struct GameMacro {
   std::string name{}, description{}, acronym{};
   std::vector<MacroCommand> commands{};
 
-  // Everything but the id and the numbering of the lines.
+  // Compares everything but the id and the numbering of the lines.
   bool SameBody(const GameMacro* other) const;
 };
 

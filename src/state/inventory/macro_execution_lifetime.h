@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Sees to it that one macro runs at most. Main thread only.
+// Ensures that at most one macro runs at a time. Main thread only.
 class MacroExecutionLifetime {
   struct State {
     std::optional<CancelSource> active;
@@ -17,7 +17,7 @@ class MacroExecutionLifetime {
   };
 
  public:
-  // One run of a macro. It ends with this object, which may outlive the lifetime.
+  // One run of a macro. It ends when this object is destroyed, which may outlive the MacroExecutionLifetime.
   class Run {
    public:
     Run(Run&&) = default;
@@ -27,9 +27,9 @@ class MacroExecutionLifetime {
     CancelToken Token() const { return source.Token(); }
     std::int64_t Generation() const { return generation; }
     std::int64_t Epoch() const { return epoch; }
-    // No other run has begun since, and the lifetime has not dropped this one.
+    // True until another run begins or the MacroExecutionLifetime cancels this one.
     bool IsOwner() const { return owner && owner->generation == generation; }
-    // Asked before each step, with the store's epoch of macros.
+    // To be checked before each step. `atEpoch` is the store's current epoch of macros.
     bool IsCurrent(std::int64_t atEpoch) const { return IsOwner() && atEpoch == epoch && !Token().IsCancelled(); }
     void Cancel() { source.Cancel(); }
 
@@ -47,7 +47,7 @@ class MacroExecutionLifetime {
   MacroExecutionLifetime& operator=(const MacroExecutionLifetime&) = delete;
 
   bool IsRunning() const { return state->active.has_value(); }
-  // Cancels the run before it. The new one is cancelled with the connection, too.
+  // Begins a run and cancels the previous one. The new run is cancelled together with the connection, too.
   [[nodiscard]] Run Begin(CancelToken connection, std::int64_t epoch);
   void Cancel();
 

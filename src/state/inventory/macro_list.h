@@ -12,7 +12,7 @@ class MacroList {
  public:
   enum UpdateType : std::uint8_t { Deleted, Added, Modified };
 
-  // The reader stands behind the opcode.
+  // `reader` is expected right after the opcode.
   void Apply(WireReader& reader);
   void Reset();
 

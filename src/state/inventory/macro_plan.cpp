@@ -34,7 +34,7 @@ bool IsCell(std::int64_t page, std::int64_t position) {
   return Between(page, 0, KnownShortcut::PageCount - 1) && Between(position, 0, KnownShortcut::PageSize - 1);
 }
 
-// Turns lines into steps, and follows the target from one line to the next.
+// Turns a macro's lines into steps, and follows the target from one line to the next.
 class Compiler {
  public:
   Compiler(const InventorySkillsState& state, const MacroSurroundings& surroundings)
@@ -149,7 +149,7 @@ class Compiler {
     if (const auto id = ParseDigits<std::int32_t>(argument)) return Skill(*id);
     std::int32_t found = 0;
     for (const auto& [id, skill] : *state.Skills()) {
-      // A skill whose name is not known yet has an empty one, and must not answer to a line without a name.
+      // A skill whose name is not known yet has an empty name, which must not match a line without a name.
       if (argument.empty() || !surroundings.skillName || !EqualsNoCase(surroundings.skillName(id), argument)) continue;
       if (found) Refuse(L::T("Имя навыка неоднозначно; используйте ID"));
       found = id;

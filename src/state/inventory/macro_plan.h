@@ -16,7 +16,7 @@ enum class MacroOperation : std::int32_t { Delay, Skill, Item, Action, Target, A
 
 struct MacroStep {
   MacroOperation operation = MacroOperation::Delay;
-  std::int32_t id = 0;  // of the skill or action; the object id of the item or target
+  std::int32_t id = 0;  // id of the skill or action; object id of the item or target
   std::int32_t delayMilliseconds = 0;
   std::int32_t channel = 0;
   std::string text{}, recipient{};
@@ -24,7 +24,7 @@ struct MacroStep {
   bool operator==(const MacroStep&) const = default;
 };
 
-// What a macro may ask of the rest of the client. Each function may be left empty.
+// The functions of the rest of the client that a macro needs. Each may be left empty.
 struct MacroSurroundings {
   std::function<std::string(std::int32_t skillId)> skillName{};
   std::function<std::int32_t(std::string_view name)> targetByName{};  // an object id; 0 or less for none

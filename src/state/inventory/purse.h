@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// The character's money for a window whose list came with a sum. That sum counts while the store knows of none: neither
-// the purse has been told, nor is there money in the bag.
+// The character's money, for a window whose list came with a sum of its own (`listed`). That sum is used only while the
+// store knows of no money: the purse has not been reported, and there is no money in the bag.
 inline std::int64_t PurseOf(const InventorySkillsState& bag, std::int64_t listed) {
   return bag.Ostra() > 0 || bag.OccupiedSlots() > 0 ? bag.Ostra() : listed;
 }

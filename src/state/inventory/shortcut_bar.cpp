@@ -34,7 +34,7 @@ void ReadItem(WireReader& reader, KnownShortcut& shortcut) {
   shortcut.visualItemId = reader.D();
 }
 
-// The character or its companion.
+// Skips the field that names the owner: the character or its companion.
 void ReadOwner(WireReader& reader) { Require(Between(reader.D(), 1, 2), "Invalid shortcut owner"); }
 
 }  // namespace

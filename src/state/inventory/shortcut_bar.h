@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The client's copy of the shortcuts, which the server keeps. The readers stand behind the opcode.
+// The client's copy of the shortcuts, which the server keeps. The readers are expected right after the opcode.
 class ShortcutBar {
  public:
   void ApplyList(WireReader& reader);

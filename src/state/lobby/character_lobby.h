@@ -14,7 +14,7 @@ namespace orvessa {
 
 class WireReader;
 
-// What the game server said about the account's characters. A copy is cheap and shares the lists.
+// The characters of the account, as reported by the game server. A copy is cheap and shares the lists.
 class CharacterLobby {
  public:
   static constexpr int SlotLimit = 7;
@@ -30,7 +30,7 @@ class CharacterLobby {
 
   explicit CharacterLobby(Clock& clock = Clock::System());
 
-  // False for a packet that is not the lobby's. After a DataError nothing has changed.
+  // Returns false for a packet that is not about the lobby. A DataError leaves the object unchanged.
   bool Apply(ByteSpan packet);
 
   // Never null; a new list is a new object.
@@ -52,8 +52,8 @@ class CharacterLobby {
   static std::string RaceName(int race);
   static std::string ClassName(int id);
   static std::string Failure(int opcode, int reason);
-  // Process-wide, main thread: the game data's class names, which go before the built-in ones. An empty function
-  // resets.
+  // Sets the source of the game data's class names, which take precedence over the built-in ones; an empty function
+  // resets it. Process-wide, main thread.
   static void SetClassNameResolver(std::function<std::string(int)> resolver);
 
  private:

@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char* UnknownAction = "Unsupported character selection action";
 
-// "confirm", a token and the character; or "cancel" and the token.
+// Splits an action into its words: "confirm", a token and the character, or "cancel" and the token.
 std::vector<std::string_view> WordsOf(std::string_view action) {
   constexpr std::string_view Prefix = "bypass -h char_login ";
   Require(action.starts_with(Prefix), UnknownAction);

@@ -11,7 +11,7 @@ class CharacterSelectionPrompt {
  public:
   static constexpr double ConfirmSeconds = 30;
 
-  // DataError for a page that offers anything else, or concerns another character.
+  // Throws DataError for a page that offers anything else, or concerns another character.
   static Snapshot<CharacterSelectionPrompt> Decode(ByteSpan packet, int selected, Clock& clock = Clock::System());
 
   const NpcDialogue& Dialogue() const { return *dialogue; }
@@ -20,7 +20,7 @@ class CharacterSelectionPrompt {
   const DialogueRow* Cancel() const { return cancel; }
   int CharacterId() const { return characterId; }
 
-  // In which it can still be confirmed. It can be cancelled at any time.
+  // Time left to confirm. Cancelling is possible at any time.
   float RemainingSeconds() const;
   Bytes Request(const DialogueRow* row) const;
 

@@ -21,7 +21,7 @@ struct CharacterSlot {
   int classId = 0;
   int baseClassId = 0;
   int level = 0;
-  int deleteSeconds = 0;  // until it is deleted, from the list's arrival; 0 when no deletion is pending
+  int deleteSeconds = 0;  // seconds until it is deleted, counted from the list's arrival; 0 when no deletion is pending
   int hairStyle = 0;
   int hairColor = 0;
   int face = 0;

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets about the lobby.
 struct LobbyOpcode {
   enum : int {
     CharacterList = 0x09,

@@ -30,13 +30,13 @@ constexpr CodedText Refusals[] = {
     {3077, L::N("Почта получателя заполнена.")},
 };
 
-// Some refusals fit a letter that is sent as well as one that is read or emptied.
+// Returns whether the refusal can only concern the sending of a letter. Some fit reading and emptying, too.
 constexpr bool IsOnlyOfSending(int messageId) {
   constexpr int Shared[] = {2970, 2971, 2972, 2977, 2978, MessageId::NotEnoughForParcel, 2981};
   return std::ranges::find(Shared, messageId) == std::end(Shared);
 }
 
-// By which change of a letter the server confirms the operation.
+// Returns the change of a letter by which the server confirms the operation.
 std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
   switch (mutation) {
     case MailOperation::DeleteInbox:
@@ -70,7 +70,7 @@ bool MainMailState::Apply(ByteSpan packet, double now) {
   return true;
 }
 
-// ---- What was asked for
+// ---- Answers to requests
 
 void MainMailState::Block(MailOperation read) { blockedUntil[read] = operation.sentAt + AnswerSeconds + BlockSeconds; }
 
@@ -104,7 +104,8 @@ void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
   clockSetAt = now;
   clockSeconds = serverTime = mail.serverTime;
   if (inbox) {
-    // The count that follows a new letter may come after the request: a list with so many letters knows of them all.
+    // The unread count for a new letter may arrive after the list was requested. A list with just that many unread
+    // letters is complete nevertheless.
     inboxUnreadCurrent = !solicited || inboxNotices == requestedInboxNotices || toldUnread == UnreadInInbox();
     refreshInbox = !inboxUnreadCurrent;
   }
@@ -114,7 +115,7 @@ void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
     if (!std::exchange(passiveInbox, false)) notice.clear();
   }
   Reconcile(mail.board);
-  // It was asked for after a change had been given up, so the player sees in it what that has come to, and goes on.
+  // This list was requested after a change had timed out. It shows the player the outcome, so he can go on.
   if (solicited && mail.board == actionBoard) {
     unconfirmedLetter |= uncertain == MailOperation::Send;
     EndMutation();
@@ -166,7 +167,7 @@ void MainMailState::ApplyFee(const MainMailPacket& mail) {
   ++revision;
 }
 
-// ---- What changes letters
+// ---- Changes of letters
 
 void MainMailState::EndMutation() {
   if (IsMutation(Operation())) operation.End();
@@ -222,7 +223,7 @@ void MainMailState::ApplyChanges(const MainMailPacket& mail) {
   ++revision;
 }
 
-// A new list may show what a change without an answer has come to.
+// Looks in a new list for the outcome of a change that had no answer.
 void MainMailState::Reconcile(MailBoard which) {
   const MailOperation mutation = Mutation();
   if (mutation == MailOperation::None || mutation == MailOperation::Send || which != actionBoard) return;
@@ -244,7 +245,7 @@ void MainMailState::CompleteAction(std::string text) {
   notice = std::move(text);
 }
 
-// ---- What the server tells by itself
+// ---- Notices of the server
 
 void MainMailState::InboxIsStale() {
   toldUnread.reset();
@@ -298,7 +299,7 @@ void MainMailState::AdvanceClock(double now) {
       boards, [&](const Letters& letters) { return std::ranges::any_of(letters.entries, expired); });
 }
 
-// The list stays in use: what has come since then is in the next one.
+// The loaded list of items stays in use. Items that have arrived since then appear in the next one.
 void MainMailState::ObserveInventory(const Snapshot<ItemMap>& bag) {
   const Snapshot<ItemMap> before = std::exchange(inventory, bag);
   if (!before || before == bag) return;
@@ -312,7 +313,7 @@ void MainMailState::ObserveInventory(const Snapshot<ItemMap>& bag) {
 }
 
 void MainMailState::DropWhatIsGone() {
-  // What is on its way with a letter has left the bag, too.
+  // Items of a letter that is being sent have left the bag, too, but must stay selected.
   if (!itemsReady || Mutation() == MailOperation::Send) return;
   const auto isGone = [this](const auto& chosen) {
     const auto item = std::ranges::find(available, chosen.first, &InventoryItem::objectId);
@@ -324,7 +325,7 @@ void MainMailState::DropWhatIsGone() {
   ++revision;
 }
 
-// ---- What does not come
+// ---- Failures and refusals
 
 void MainMailState::Observe(double now) {
   AdvanceClock(now);
@@ -358,7 +359,7 @@ void MainMailState::Fail(std::int64_t failed, std::string text) {
   } else {
     Block(given);
   }
-  itemsReady = false;  // they may have left with the letter
+  itemsReady = false;  // the items may have left with the letter
   GiveUp(std::move(text));
 }
 
@@ -375,13 +376,14 @@ void MainMailState::ServerMessage(const MainSystemMessage& message) {
   if (!Busy()) return;
   std::optional<std::string> text = AnswerText(Refusals, message.id);
   if (!text) return;
-  // Whatever else is unanswered may have been refused in place of a letter, which then could go a second time.
+  // While another request is unanswered, the refusal may be meant for it. Taking it for the letter's could make the
+  // player send that letter twice.
   const bool readIsOut = Pending() || !blockedUntil.empty() || !abandonedDetails.empty();
   if (uncertain != MailOperation::Send || !readIsOut || IsOnlyOfSending(message.id)) uncertain = MailOperation::None;
   passiveInbox = false;
   expectedIds.clear();
   GiveUp(std::move(*text));
-  DropWhatIsGone();  // while the letter was out, nothing could leave it
+  DropWhatIsGone();  // nothing could be dropped from the letter while it was being sent
 }
 
 }  // namespace orvessa

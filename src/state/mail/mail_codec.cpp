@@ -86,7 +86,7 @@ void ReadDetails(WireReader& reader, MainMailPacket& mail) {
           "Invalid post payment/attachment state");
 }
 
-// The first part announces how many there are.
+// The list of items comes in parts, the first of which announces how many items there are.
 void ReadItems(WireReader& reader, MainMailPacket& mail) {
   mail.part = reader.C();
   mail.count = reader.Count(MainMailCodec::MaximumItems);

@@ -57,13 +57,13 @@ struct MainMailChange {
   std::int32_t id = 0, state = Gone;
 };
 
-// So many of an item of the inventory.
+// A number of one item from the inventory.
 struct MainMailSelection {
   std::int32_t objectId = 0;
   std::int64_t count = 0;
 };
 
-// What a packet says. The kind decides which fields are set.
+// A decoded packet. `kind` decides which fields are set.
 struct MainMailPacket {
   MailEvent kind = MailEvent::Arrived;
   MailBoard board = MailBoard::Inbox;
@@ -81,7 +81,7 @@ struct MainMailCodec {
   static constexpr int MaximumMessages = 1024, MaximumItems = MaximumInventoryItems, MaximumAttachments = 8;
   static constexpr int MaximumReceiverLength = 24, MaximumSubjectLength = 128, MaximumBodyLength = 1000;
 
-  // None for what is no mail.
+  // Returns nothing for a packet that is not about mail.
   static std::optional<MainMailPacket> TryDecode(ByteSpan packet);
 };
 

@@ -24,18 +24,18 @@ struct MailRequest {
   };
 };
 
-// Each throws an ArgumentError for what the server would not take.
+// All of these throw ArgumentError for values that the server would refuse.
 struct MainMailRequests {
   static constexpr std::size_t MaximumDeletions = 240;
 
-  // Whether the text can be sent: no NUL, no half of a surrogate pair, and at most so many 16-bit units.
+  // Returns whether the text can be sent: no NUL, no half surrogate pair, at most `maximumLength` 16-bit units.
   static bool ValidText(std::string_view text, int maximumLength);
 
   static Bytes List(MailBoard board);
   static Bytes Details(MailBoard board, std::int32_t id);
   static Bytes Items();
   static Bytes Fee(std::span<const MainMailSelection> items);
-  // The payment counts only on delivery.
+  // `payment` is used only with `cod`, payment on delivery.
   static Bytes Send(std::string_view recipient, std::string_view subject, std::string_view body, bool cod,
                     std::int64_t payment, std::span<const MainMailSelection> items);
   static Bytes Receive(std::int32_t id);

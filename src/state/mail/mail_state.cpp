@@ -106,7 +106,7 @@ bool MainMailState::BeginList(MailBoard which, double now) {
   return true;
 }
 
-// Not while a letter is written: until the answer it could not be edited.
+// False while a letter is being written: it could not be edited until the answer arrives.
 bool MainMailState::WantsInboxRefresh() const {
   const bool onScreen = board == MailBoard::Inbox && (view == MailView::Board || view == MailView::Details);
   return refreshInbox && (!active || onScreen) && !Busy() && !IsBlocked(MailOperation::Inbox);
@@ -191,7 +191,7 @@ bool MainMailState::BeginAction(MailOperation action, std::vector<std::int32_t> 
 
 // ---- The draft
 
-// An answer that has been begun goes on, unless it has become a letter to somebody else.
+// Makes `next` the draft. Continues an answer that was begun, unless it is now addressed to somebody else.
 void MainMailState::TakeUp(MailDraft next) {
   const auto isIt = [&next](const MailDraft& begun) {
     return begun.answers == next.answers && begun.recipient == next.recipient;

@@ -11,7 +11,7 @@
 namespace orvessa {
 
 enum class MailView { Board, Details, Compose, Attachments };
-// Those from Send on change something on the server.
+// The operations from Send on change something on the server.
 enum class MailOperation {
   None,
   Inbox,
@@ -28,58 +28,58 @@ enum class MailOperation {
   CancelSent
 };
 
-// The letter that is being written. Nothing but the player, a confirmed sending and the end of the session empties it.
+// The letter that is being written. Only the player, a confirmed sending and the end of the session empty it.
 struct MailDraft {
   std::string recipient, subject, body;
   bool cod = false;  // paid for on delivery
   std::string payment = "0";
-  std::string answers{};  // whom, and about what, when it was begun as an answer
+  std::string answers{};  // for an answer: the recipient and subject with which it was begun
 
   bool operator==(const MailDraft&) const = default;
 };
 
-// The boards, the opened letter and the draft. One request is out at a time: the caller sends what a Begin has allowed,
-// and says with Fail or Refuse that it did not leave. A change whose answer never came stays uncertain, and no other
-// may begin, until the server shows its outcome: by a packet, a message, or a new list of the board that it concerns.
-// `ostra` is the money that the character has.
+// The boards, the opened letter and the draft. Only one request is out at a time. The caller sends it when its Begin
+// function has returned true, and reports with Fail or Refuse that it could not be sent. A change without an answer
+// stays uncertain, and no other may begin, until the server shows its outcome: by a packet, a message, or a new list of
+// the board that it concerns. `ostra` is the money that the character has.
 class MainMailState {
  public:
   static constexpr double AnswerSeconds = 8, BlockSeconds = 30;
 
-  // ---- What the server says
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // ---- Events from the server
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double now = 0);
   void Observe(double now);
-  // What the bag no longer has in that number leaves the letter, and the notice says so.
+  // Removes from the letter what the bag no longer holds in that number, and says so in the notice.
   void ObserveInventory(const Snapshot<ItemMap>& bag);
   void ServerMessage(const MainSystemMessage& message);
-  // Of the request with this generation, if it is still out. With Fail its outcome is unknown; a refused one has
-  // never been sent.
+  // Both end the request of this generation, if it is still out. After Fail its outcome is unknown; Refuse means that
+  // it was never sent.
   void Fail(std::int64_t generation, std::string text);
   void Refuse(std::int64_t generation, std::string text);
-  // All but those letters, of which the last is the draft.
+  // Clears everything except the `unsent` letters, the last of which becomes the draft.
   void Reset(std::vector<MailDraft> unsent = {});
 
-  // ---- The window. Each gives false, and changes nothing, when it is not possible.
+  // ---- The window. Functions that return bool return false, and change nothing, when the action is not possible.
   void Activate();
   void Close();
   bool ShowBoard();
-  // With a recipient an answer begins or goes on. It may interrupt another letter, which comes back after it.
+  // With a recipient, begins or continues an answer. It may interrupt another letter, which is restored afterwards.
   bool ShowCompose(std::string_view recipient = {}, std::string_view subject = {});
   bool ShowPicker();
   void ForgetNotice();
-  // The texts and the price of the draft, while it can be edited.
+  // Replaces the draft's texts and price, if it can be edited.
   bool Edit(MailDraft next);
   bool Select(std::int32_t objectId, std::int64_t count);
 
-  // Shows that board. While its last request may still be answered, the new one is due instead, as soon as it may go.
+  // Shows that board and requests its list; postponed while the previous request may still be answered.
   bool BeginList(MailBoard board, double now);
-  // In the background, for the indicator.
+  // Requests the inbox in the background, for the indicator of new mail.
   bool BeginInboxRefresh(double now);
   bool BeginDetails(MailBoard board, std::int32_t id, double now);
   bool BeginItems(double now);
   bool BeginFee(double now);
-  // Says why not in the notice.
+  // When it returns false, the notice says why.
   bool BeginSend(double now, std::int64_t ostra);
   bool BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra);
 
@@ -90,7 +90,7 @@ class MainMailState {
   MailOperation Operation() const { return operation.current; }
   bool Pending() const { return operation.Pending(); }
   bool MutationUncertain() const { return uncertain != MailOperation::None; }
-  // The change that is out, or whose outcome nobody knows.
+  // The change that is outstanding, or whose outcome is unknown.
   MailOperation Mutation() const { return IsMutation(Operation()) ? Operation() : uncertain; }
   bool Busy() const { return Pending() || MutationUncertain(); }
   std::int64_t Generation() const { return generation; }
@@ -102,10 +102,10 @@ class MainMailState {
   const std::vector<MainMailEntry>& Messages(MailBoard which) const { return Of(which).entries; }
   bool BoardReady(MailBoard which) const { return Of(which).ready; }
   const MainMailEntry* Find(MailBoard which, std::int32_t id) const;
-  // It has not expired.
+  // True for a listed letter that has not expired.
   bool IsCurrent(const MainMailEntry* entry) const;
   bool HasUnreadMail() const { return unreadCount ? *unreadCount > 0 : arrivalNotice; }
-  // None: it is only known that mail has come.
+  // Empty when it is only known that mail has arrived.
   std::optional<std::int32_t> UnreadCount() const { return unreadCount; }
 
   const std::optional<MainMailDetails>& Details() const { return details; }
@@ -117,23 +117,23 @@ class MainMailState {
   bool Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const;
 
   const MailDraft& Draft() const { return draft; }
-  // Also those that were interrupted, but none that is on its way.
+  // The draft and the letters that were interrupted, but not a letter that is being sent.
   std::vector<MailDraft> Unsent() const;
   bool CanEdit() const { return active && !Busy(); }
   const std::vector<InventoryItem>& Available() const { return available; }
   bool ItemsReady() const { return itemsReady; }
   bool CanLoadItems() const { return CanEdit() && !IsBlocked(MailOperation::Items); }
   const std::map<std::int32_t, std::int64_t>& Selected() const { return selected; }
-  // In the order of Available.
+  // The chosen items, in the order of the loaded list.
   std::vector<MainMailSelection> Selection() const;
-  // 0 without payment on delivery; none for what is no sum.
+  // Returns 0 without payment on delivery, and nothing when the price is not a valid sum.
   std::optional<std::int64_t> Payment() const;
   bool FeesKnown() const { return feesKnown; }
   std::int64_t Postage() const;
-  // Why the draft cannot be sent; empty when it can.
+  // Returns the reason why the draft cannot be sent; empty when it can.
   std::string ObstacleToSend(std::int64_t ostra) const;
 
-  // The window should ask for these: the list of the board on the screen, and the inbox in the background.
+  // True when the window should request the list of the visible board or, in the background, the inbox.
   bool BoardIsDue() const { return refreshBoard && view == MailView::Board; }
   bool WantsBoardRefresh() const;
   bool WantsInboxRefresh() const;
@@ -159,14 +159,14 @@ class MainMailState {
   void SelectionChanged();
   void ClearSelection();
   void TakeUp(MailDraft next);
-  // The letter that was interrupted last, or an empty one.
+  // Makes the letter that was interrupted last the draft, or empties the draft when there is none.
   void TakeUpLast();
   void DropWhatIsGone();
   // Ends the request. The opened letter can be tried again.
   void GiveUp(std::string text);
   void Block(MailOperation read);
   bool IsBlocked(MailOperation read) const { return blockedUntil.contains(read); }
-  // Whether the answer came after its request was given up.
+  // Returns whether the answer arrived after its request had timed out.
   bool WasLate(MailOperation read);
 
   void ApplyBoard(MainMailPacket mail, double now);
@@ -195,15 +195,15 @@ class MainMailState {
 
   Outstanding<MailOperation> operation{AnswerSeconds};
   MailOperation uncertain = MailOperation::None;
-  bool unconfirmedLetter = false;            // it is not uncertain any more, but its answer may still come
-  MailBoard actionBoard = MailBoard::Inbox;  // of the present change
-  std::set<std::int32_t> expectedIds;        // the letters that it has yet to change
+  bool unconfirmedLetter = false;            // a letter is no longer uncertain, but its answer may still arrive
+  MailBoard actionBoard = MailBoard::Inbox;  // board of the current change
+  std::set<std::int32_t> expectedIds;        // letters whose change is not confirmed yet
   std::map<MailOperation, double>
-      blockedUntil;  // reads that were given up: their late answer would be taken for a new one
+      blockedUntil;  // reads that timed out: the late answer to one of them could be mistaken for that to a new one
   std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
 
   MailDraft draft;
-  std::vector<MailDraft> interrupted;  // with words in them, by an answer
+  std::vector<MailDraft> interrupted;  // non-empty letters that an answer has interrupted
   std::int64_t sentDraft = 0;          // the revision of the draft when it was sent
   std::map<std::int32_t, std::int64_t> selected;
   std::vector<InventoryItem> available;
@@ -216,9 +216,9 @@ class MainMailState {
   std::int64_t messageFee = 0, slotFee = 0;
 
   std::optional<std::int32_t> unreadCount;
-  std::optional<std::int32_t> toldUnread;  // by the server, since the last change that made the inbox stale
+  std::optional<std::int32_t> toldUnread;  // unread count that the server reported since the inbox became stale
   bool arrivalNotice = false;
-  bool inboxUnreadCurrent = false;  // the loaded inbox knows of all that was announced
+  bool inboxUnreadCurrent = false;  // the loaded inbox includes everything that was announced
   std::int64_t inboxNotices = 0, requestedInboxNotices = 0;
   std::set<std::int32_t> removedInboxIds;  // an older list may still have them
   bool refreshInbox = false, passiveInbox = false, refreshBoard = false;

@@ -17,7 +17,7 @@ struct ManorRequest {
   };
 };
 
-// Each throws an ArgumentError for what the server would refuse.
+// All of these throw ArgumentError for values that the server would refuse.
 struct MainManorRequests {
   static Bytes BuySeed(const MainManorRow& row, std::int64_t count);
   static Bytes SellCrop(const MainManorRow& row, std::int64_t count);
@@ -25,7 +25,7 @@ struct MainManorRequests {
   static Bytes Settings(std::int32_t manorId, const std::vector<MainManorSetting>& source,
                         const std::vector<MainManorSettingValue>& values, bool crops);
 
-  // So many are on offer, and the whole price fits the wire.
+  // True when `count` of them are on offer, and the total price fits into the packet.
   static bool CanTrade(const MainManorRow& row, std::int64_t count);
 };
 

@@ -41,7 +41,7 @@ int ReadCropReward(WireReader& reader) {
   return reward;
 }
 
-// The ids of one list, each of which stands there once.
+// Checks the ids of one list, each of which may occur only once.
 class Ids {
  public:
   void Add(std::int32_t id) { Require(seen.insert(id).second, "Duplicate manor row"); }
@@ -232,7 +232,7 @@ void MainManorState::Publish(ManorView next, std::int32_t manor, std::vector<Mai
   ++revision;
 }
 
-// The table that the steward shows says whether the one that was sent has been kept.
+// Compares the table that the steward shows with the one that was sent, to see whether it has been saved.
 void MainManorState::CheckSettings() {
   if (!expected || expected->manorId != manorId || expected->crops != ShowsCropSettings()) return;
   const auto kept = [this](const MainManorSettingValue& value) {
@@ -285,7 +285,7 @@ bool MainManorState::BeginSettings(const std::vector<MainManorSettingValue>& val
   return true;
 }
 
-// A seed may come in several stacks; a crop leaves the one that was sold.
+// Returns whether the bag confirms the trade. A bought seed may be in several stacks; a crop is sold from one stack.
 bool MainManorState::Confirmed(const ItemMap& items) const {
   std::int64_t total = 0;
   const bool selling = operation.current == Operation::Sell;

@@ -24,13 +24,13 @@ struct ManorOpcode {
   };
 };
 
-// Which list the steward has shown last.
+// The list that the steward has shown last.
 enum class ManorView { None, Seeds, Crops, Defaults, BuySeeds, SellCrops, SeedSettings, CropSettings };
 
-// A seed or a crop. Each list fills some of these.
+// A seed or a crop. Each list fills only some of the fields.
 struct MainManorRow {
   std::int32_t itemId = 0, objectId = 0;
-  std::int32_t manorId = 0;  // of a crop for sale: the manor that buys it; -1: none
+  std::int32_t manorId = 0;  // for a crop for sale: the manor that buys it; -1: none
   std::int32_t level = 0, reward = 0, reward1 = 0, reward2 = 0;
   std::int64_t amount = 0, startAmount = 0, price = 0, seedReferencePrice = 0;
   std::int64_t owned = 0;
@@ -38,12 +38,12 @@ struct MainManorRow {
   bool operator==(const MainManorRow&) const = default;
 };
 
-// What the next period's table says of a seed or a crop, and what it may say.
+// The entry of a seed or a crop in the next period's table, and the limits of its values.
 struct MainManorSetting {
   MainManorRow item;
   std::int32_t limit = 0, referencePrice = 0, minimumPrice = 0, maximumPrice = 0;
   std::int64_t currentAmount = 0, currentPrice = 0, nextAmount = 0, nextPrice = 0;
-  std::int32_t currentReward = 0, nextReward = 0;  // of crops
+  std::int32_t currentReward = 0, nextReward = 0;  // for crops only
 
   bool operator==(const MainManorSetting&) const = default;
 };
@@ -57,20 +57,20 @@ struct MainManorSettingValue {
 };
 
 // Buying seeds, handing in crops, and the tables of a manor's next period. A trade is confirmed by the bag, a table by
-// the one that the steward shows next. After each of them only a fresh list allows the next.
+// the next one that the steward shows. After each of them, a new list must arrive before anything else can be sent.
 class MainManorState {
  public:
   static constexpr int MaximumRows = 1200;
   static constexpr double AnswerSeconds = 8;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // `row` is one of Rows. `held` is how many he has now, of the seed or of that stack.
+  // `row` is one of Rows. `held` is how many the character has now: of the seed, or of the crop's stack.
   bool BeginTrade(const MainManorRow& row, std::int64_t count, std::int64_t held, double now);
   bool BeginSettings(const std::vector<MainManorSettingValue>& values, double now);
-  // Without `items` while the bag is not known whole.
+  // `items` is null while the content of the bag is not fully known.
   void Observe(const ItemMap* items, double now);
-  // Does nothing while nothing is outstanding.
+  // Ends the outstanding operation as failed; does nothing when there is none.
   void Fail(std::string text);
   void Close();
   void Reset();
@@ -131,7 +131,7 @@ class MainManorState {
   bool nextPeriodUnavailable = false, hideButtons = false, tradeStale = false, isOpen = false;
   Outstanding<Operation> operation{AnswerSeconds};
   Trade trade;
-  std::optional<Expected> expected;  // it outlasts a time-out: the next table may still confirm it
+  std::optional<Expected> expected;  // kept after a time-out, as the next table may still confirm it
   std::string notice;
   std::int64_t revision = 0;
 };

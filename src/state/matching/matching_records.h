@@ -45,7 +45,7 @@ struct MatchingRoom {
 };
 
 struct MatchingRoomMember {
-  // One who stands in the owner's party can neither be sent away nor leave.
+  // Bound: a member who is in the owner's party, and therefore can neither be expelled nor leave.
   enum Status : std::int32_t { Ordinary, Owner, Bound };
 
   std::int32_t id = 0, classId = 0, level = 0, location = 0, status = Ordinary;
@@ -55,7 +55,7 @@ struct MatchingRoomMember {
 };
 using MatchingRoster = OrderedMap<std::int32_t, MatchingRoomMember>;
 
-// Somebody without a room who looks for a party.
+// A player without a room who looks for a party.
 struct MatchingWaiter {
   std::string name;
   std::int32_t classId = 0, level = 0;
@@ -71,7 +71,8 @@ struct MatchingInvitation {
   bool operator==(const MatchingInvitation&) const = default;
 };
 
-// What the owner decides about a room. Only valid ones can be made: an ArgumentError is fit for the player.
+// The settings that the owner chooses for a room. The constructor throws ArgumentError, with a message for the player,
+// for invalid ones.
 struct MatchingRoomSettings {
   static constexpr int MinimumCapacity = 2, MaximumCapacity = 9, MaximumLevel = 255;
 

@@ -31,7 +31,7 @@ struct MainPartyMatchingRequests {
     CheckFilter(location, levelMode);
     return BeginRequest(MatchingRequest::List).D(0).D(location).D(levelMode).Bytes();
   }
-  // Room 0 is a new one.
+  // A `roomId` of 0 creates a room.
   static Bytes Manage(std::int32_t roomId, const MatchingRoomSettings& settings) {
     RequireArgument(roomId >= 0, "roomId");
     return BeginRequest(MatchingRequest::Manage)

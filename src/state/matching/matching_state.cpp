@@ -137,7 +137,7 @@ void MainPartyMatchingState::ApplyRooms(WireReader& reader) {
   reader.End();
   Require(parties >= 0 && players >= 0, "Invalid matching global counts");
   rooms = std::move(next);
-  // Whoever has no room and asks for the rooms is put on the waiting list.
+  // The server puts a character without a room on the waiting list when it requests the list of rooms.
   enrolled = !room;
 }
 

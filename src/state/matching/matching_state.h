@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Rooms in which players who look for a party find each other. A room is no party. Main thread.
+// Rooms in which players who look for a party find each other. A room is not a party. Main thread.
 class MainPartyMatchingState {
  public:
   static constexpr int MaximumRooms = 512, MaximumMembers = 64, MaximumWaiters = 1024;
@@ -16,9 +16,9 @@ class MainPartyMatchingState {
 
   explicit MainPartyMatchingState(Clock& clock = Clock::System()) : clock(&clock) {}
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double packetAgeSeconds = 0);
-  // Another character than before resets the store.
+  // Resets the store when `actorId` is another character than before.
   void ObserveActor(std::int32_t actorId);
   void Reset();
 
@@ -29,29 +29,29 @@ class MainPartyMatchingState {
   bool HasMemberNamed(std::string_view name) const;
   std::int32_t ActorId() const { return ownId; }
   std::int32_t OwnerId() const { return ownerId; }
-  // The server has listed the character in his room.
+  // True once the server has listed the character among the members of his room.
   bool MembershipConfirmed() const { return membershipConfirmed; }
   bool CanOwnRoom() const { return membershipConfirmed && ownId == ownerId; }
-  // The server holds the character in its waiting list.
+  // True while the server has the character on its waiting list.
   bool WaitingEnrollmentKnown() const { return enrolled; }
   void ForgetWaitingEnrollment();
 
-  // One that has lapsed counts as gone; Observe removes it.
+  // An expired invitation cannot be answered any more; ObserveInvitation removes it.
   const std::optional<MatchingInvitation>& Invitation() const { return invitation; }
   bool ObserveInvitation();
   int InvitationSecondsRemaining() const;
   bool CanAnswerInvitation(std::int64_t generation) const;
   bool DismissInvitation(std::int64_t generation);
 
-  // What the last packet was, for a window that waits.
+  // The kind of the last packet, for a window that waits for an answer.
   int LastPacket() const { return lastPacket; }  // a MatchingOpcode; 0 for none
   int LastMemberMode() const { return lastMemberMode; }
   double LastPacketAgeSeconds() const { return lastPacketAge; }
 
   std::int64_t Revision() const { return revision; }
-  std::int64_t OwnerEpoch() const { return ownerEpoch; }      // of the character
-  std::int64_t RoomEpoch() const { return roomEpoch; }        // of the room
-  std::int64_t RoomRevision() const { return roomRevision; }  // of its details
+  std::int64_t OwnerEpoch() const { return ownerEpoch; }      // changes with the character
+  std::int64_t RoomEpoch() const { return roomEpoch; }        // changes with the room
+  std::int64_t RoomRevision() const { return roomRevision; }  // changes with the room's details
   std::int64_t MembersRevision() const { return membersRevision; }
 
   bool operator==(const MainPartyMatchingState&) const = default;
@@ -59,7 +59,7 @@ class MainPartyMatchingState {
  private:
   void ApplyRooms(WireReader& reader);
   void ApplyRoom(WireReader& reader);
-  // These two give the packet's mode.
+  // Both return the packet's mode.
   int ApplyRoster(WireReader& reader);
   int ApplyMember(WireReader& reader);
   void ApplyInvitation(WireReader& reader, double age);

@@ -38,7 +38,7 @@ struct MainChatMessage {
   bool playerSpeaker = false, gmSpeaker = false;
   std::optional<MainSystemMessage> system{};
 
-  // The chat view's cache: the line as it shows it, and the key of the labels that this was made with.
+  // Cache of the chat view: the line as it is displayed, and the key of the labels used for it.
   mutable std::optional<std::string> rendered{};
   mutable std::int64_t renderedKey = 0;
 
@@ -50,7 +50,7 @@ class MainChatState {
  public:
   static constexpr std::size_t MaximumLines = 200;
 
-  // Each returns the line that it has added.
+  // Both return the line that they have added.
   Snapshot<MainChatMessage> Apply(ByteSpan packet);
   Snapshot<MainChatMessage> Append(MainChatMessage message);
   Snapshot<MainSystemMessage> ApplySystem(ByteSpan packet);
@@ -74,7 +74,7 @@ struct MainChatRequests {
   static bool IsVoicedCommand(std::string_view text);
 
   static Bytes Location();
-  // The recipient counts only for a whisper. The errors for text and recipient are fit for the player.
+  // `recipient` is used only for a whisper. Errors about the text and the recipient carry a message for the player.
   static Bytes Say(std::string_view text, std::int32_t channel, std::string_view recipient = {});
 };
 

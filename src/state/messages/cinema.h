@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// What the town's video screen is showing. The server sends it inside a comment of an NPC page.
+// The state of the town's video screen. The server sends it inside a comment of an NPC page.
 struct MainCinemaFrame {
   static constexpr std::string_view Prefix = "<html><body><!--DUNMARTV/1\n", Suffix = "--></body></html>";
 
@@ -22,7 +22,7 @@ struct MainCinemaFrame {
 
   // Cheap, and never throws.
   static bool HasControlMarker(ByteSpan packet);
-  // None without the marker; DataError when it is there and anything else is wrong.
+  // Returns nothing without the marker. Throws DataError when the marker is there and anything else is wrong.
   static std::optional<MainCinemaFrame> TryRead(ByteSpan packet);
   // The screen plays from the deployment's own web host only, over HTTPS.
   static bool AllowedUrl(std::string_view text);
@@ -44,7 +44,7 @@ class MainCinemaState {
 
   void ObserveStatic(const MainDoorPacket& packet);
   void Removed(std::int32_t id);
-  // False for a frame that has waited too long or is older than the current one.
+  // Returns false for a frame that has waited too long or is older than the current one.
   bool Accept(MainCinemaFrame next, double now, double packetAge);
   void ClearPlayback() { frame.reset(); }
   void Reset() { *this = {}; }

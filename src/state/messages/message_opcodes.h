@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets with messages.
 struct MessageOpcode {
   enum : int {
     Sunrise = 0x12,
@@ -19,7 +19,7 @@ struct MessageOpcode {
   };
 };
 
-// What the client sends.
+// Opcodes of the client's requests about messages.
 struct MessageRequestOpcode {
   enum : int {
     Link = 0x22,

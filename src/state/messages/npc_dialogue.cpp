@@ -154,7 +154,7 @@ Bytes NpcDialogue::Request(const DialogueRow& row, const DialogueInputs& inputs)
   const std::string filled = FillIn(Trim(row.action), inputs);
   std::string_view action = filled;
   if (SkipNoCase(action, "bypass ")) {
-    action = TrimStart(action);  // what an empty input leaves at the end stays
+    action = TrimStart(action);  // trailing blanks, left by an empty input, stay
     SkipNoCase(action, "-h ");
     return Command(MessageRequestOpcode::Bypass, action);
   }

@@ -35,20 +35,20 @@ class NpcDialogue {
   NpcDialogue(const NpcDialogue&) = delete;
   NpcDialogue& operator=(const NpcDialogue&) = delete;
 
-  // Takes an NPC page, a quest page or a premium page.
+  // Decodes an NPC page, a quest page or a premium page.
   static Snapshot<NpcDialogue> Decode(ByteSpan packet);
-  // Whether it is a valid name of an input.
+  // Returns whether `name` is a valid name of an input.
   static bool Variable(std::string_view name);
 
-  // What choosing this row of this page sends. Each "$name" in its action is replaced by that input.
+  // Returns the request for choosing this row of this page. Each "$name" in its action is replaced by that input.
   Bytes Request(const DialogueRow& row, const DialogueInputs& inputs = {}) const;
-  // A request of one line of text.
+  // Returns a request that consists of one line of text.
   static Bytes Command(int opcode, std::string_view value);
   static Bytes AutoFarmBypass(std::string_view command);
 
   std::int32_t objectId = 0, itemId = 0, clientQuestId = 0;
   bool large = false, isQuestHtml = false, isPremiumHtml = false;
-  std::string html;  // as it came
+  std::string html;  // unchanged, as received
   NpcHtmlNode document;
   std::deque<DialogueRow> rows;
   DialogueInputs initialInputs;

@@ -22,7 +22,7 @@ bool IsNameStart(char c) { return IsAsciiLetter(c) || c == '_'; }
 bool IsNameCharacter(char c) { return IsNameStart(c) || IsAsciiDigit(c) || c == '-'; }
 bool IsQuote(char c) { return c == '"' || c == '\''; }
 
-// Cuts off so many bytes, or all that are left, and returns them.
+// Removes and returns the first `length` bytes, or all that are left.
 std::string_view Take(std::string_view& text, std::size_t length) {
   const std::string_view head = text.substr(0, length);
   text.remove_prefix(head.size());
@@ -107,7 +107,7 @@ class Parser {
   }
 
  private:
-  // Without an end the rest of the page is dropped.
+  // Drops the rest of the page when the tag has no end.
   std::string_view TakeTag() {
     const std::size_t end = TagEnd(rest);
     const std::string_view tag = Take(rest, end);

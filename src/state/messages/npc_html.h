@@ -16,24 +16,24 @@ struct NpcHtmlNode {
   std::string text{};  // of a run of text
   std::vector<std::pair<std::string, std::string>> attributes{};
   std::vector<NpcHtmlNode> children{};
-  const DialogueRow* row = nullptr;  // what a link, a button or an input has become in its NpcDialogue
+  const DialogueRow* row = nullptr;  // for a link, a button or an input: its row in the NpcDialogue
 
-  // Names are compared without case. Empty when there is none.
+  // Returns an empty string when there is no such attribute. Names are compared without case.
   const std::string& Attribute(std::string_view name) const;
-  // `fallback` for an attribute that is missing, unreadable or negative.
+  // Returns `fallback` for an attribute that is missing, unreadable or negative.
   std::int32_t Number(std::string_view name, std::int32_t fallback, std::int32_t maximum) const;
-  // All the text inside it.
+  // Returns all text inside the element.
   std::string Caption() const;
 };
 
-// Reads the tolerant subset of HTML that the server writes. What is left unclosed ends the page without an error; too
-// many nodes, levels or attributes are a DataError.
+// Reads the tolerant subset of HTML that the server writes. Unclosed markup ends with the page, without an error. Too
+// many nodes, levels or attributes throw DataError.
 NpcHtmlNode ParseNpcHtml(std::string_view page);
 
 // Decodes the character references of a run of text, in which "&#57;" stands for the name of the currency.
 std::string DecodeNpcText(std::string_view text);
 
-// Each run of white space becomes one space, and none is left at the ends.
+// Replaces each run of white space by one space, and removes it at both ends.
 std::string CollapseWhiteSpace(std::string_view text);
 
 }  // namespace orvessa

@@ -53,7 +53,7 @@ constexpr RowPattern RowPatterns[] = {
 };
 constexpr std::string_view PagerPattern = "</font>{i} / {l}</td>";
 
-// A page, and a copy in lower case whose bytes stand at the same places.
+// A page, and a copy in lower case with identical positions.
 class Markup {
  public:
   explicit Markup(std::string_view html) : html(html), lower(html) {
@@ -63,7 +63,7 @@ class Markup {
   std::string_view Lower() const { return lower; }
   bool Has(std::string_view text) const { return lower.find(text) != None; }
 
-  // The cleaned text from `at` to the next `end`, behind which `at` then stands.
+  // Returns the cleaned text from `at` to the next `end`, and moves `at` behind that `end`.
   std::optional<std::string> TextUntil(std::size_t& at, std::string_view end) const {
     const std::size_t found = lower.find(end, at);
     if (found == None) return std::nullopt;
@@ -71,7 +71,7 @@ class Markup {
     return NpcInfoPage::Clean(html.substr(start, found - start));
   }
 
-  // Moves `at` behind the pattern if it stands there.
+  // Moves `at` behind the pattern, if the pattern stands there.
   std::optional<NpcInfoRow> Match(std::size_t& at, std::string_view pattern) const {
     NpcInfoRow row;
     std::size_t next = at;
@@ -130,7 +130,7 @@ class Markup {
   std::string lower;
 };
 
-// The scanner stands behind "bypass". 0 for another link.
+// Returns the object that the link asks about, or 0 for another link. `link` stands behind "bypass".
 std::int32_t LinkedObject(TextScanner link) {
   if (link.Blanks().empty() || !link.Skip("-h") || link.Blanks().empty()) return 0;
   if (!link.Skip(NpcInfoPage::Command) || link.Blanks().empty()) return 0;
@@ -142,7 +142,7 @@ std::int32_t LinkedObject(TextScanner link) {
   return link.Skip("\"") ? ParseDigits<std::int32_t>(id).value_or(0) : 0;
 }
 
-// 0 unless all links name one object.
+// Returns the object that the page's links ask about, or 0 when they name none or several.
 std::int32_t DescribedObject(const Markup& markup) {
   std::int32_t objectId = 0;
   for (TextScanner scanner(markup.Lower()); scanner.Until("bypass");) {
@@ -158,7 +158,7 @@ std::string SectionCommand(std::int32_t objectId, NpcInfoSection section, bool n
   return Concat(NpcInfoPage::Command, ' ', objectId, named ? Concat(' ', NpcInfoPage::SectionKeys[int(section)]) : "");
 }
 
-// The one whose tab is no link.
+// Returns the section that the page shows: the one whose tab is not a link.
 std::optional<NpcInfoSection> ShownSection(const Markup& markup, std::int32_t objectId) {
   std::optional<NpcInfoSection> shown;
   for (int index = 0; index < NpcInfoPage::SectionCount; ++index) {

@@ -15,7 +15,7 @@ enum class NpcInfoSection { Stats, Drop, Spoil, Skills, Aggro, Effects };
 
 enum class NpcInfoRowKind { Title, StatPair, BaseStat, DropGroup, Drop, Skill, Effect, AggroHeader, Aggro, Empty };
 
-// The fields that its kind does not use are empty.
+// One row of the page. Fields that its kind does not use are empty.
 struct NpcInfoRow {
   NpcInfoRowKind kind = NpcInfoRowKind::Title;
   std::string text, text2, value, value2;
@@ -26,16 +26,16 @@ struct NpcInfoRow {
   bool operator==(const NpcInfoRow&) const = default;
 };
 
-// What the server reports about a monster. It comes as an ordinary page, and is known by its fixed markup.
+// The server's report about a monster. It arrives as an ordinary page, and is recognised by its fixed markup.
 struct NpcInfoPage {
   static constexpr std::string_view Command = "user_npc_info";
   static constexpr std::string_view SectionKeys[] = {"stats", "drop", "spoil", "skills", "aggr", "effects"};
   static constexpr int SectionCount = std::size(SectionKeys), LastPage = 999;
 
-  // None for any other page. In linear time, whatever the page holds.
+  // Returns nothing for any other page. Takes linear time, whatever the page holds.
   static std::optional<NpcInfoPage> TryParse(std::string_view html);
   static Bytes Request(std::int32_t objectId, NpcInfoSection section, int page);
-  // The plain text of a piece of markup.
+  // Returns the plain text of a piece of markup.
   static std::string Clean(std::string_view markup);
 
   std::int32_t objectId = 0;

@@ -48,7 +48,7 @@ void OverheadChatState::Receive(const MainChatMessage& message, double now, doub
                                  now + LifetimeSeconds - std::max(0.0, ageSeconds)});
 }
 
-// Never the player's own.
+// Drops the bubble that would end first, but never the player's own.
 void OverheadChatState::DropSoonest() {
   const auto end = [this](const auto& entry) {
     return entry.first == world.PlayerId() ? INFINITY : entry.second.expires;

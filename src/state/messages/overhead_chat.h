@@ -20,17 +20,17 @@ class OverheadChatState {
   static constexpr double LifetimeSeconds = 5;
   static constexpr std::size_t MaximumCharacters = 60, MaximumSpeakers = 128;
 
-  // The stores say who may be heard. They outlive this one.
+  // The stores decide whose lines are shown. They must outlive this object.
   OverheadChatState(const WorldState& world, const MainPartyState& party, const MainSocialState& social)
       : world(world), party(party), social(social) {}
 
   void Receive(const MainChatMessage& message, double now, double ageSeconds);
-  // Null when the actor has no bubble. Good until the next call of any of these functions.
+  // Returns null when the actor has no bubble. The pointer is valid until the next call of any of these functions.
   const std::string* TryGet(std::int32_t objectId, double now);
   void Prune(double now);
   void Reset() { entries.Clear(); }
 
-  // On one line, and cut to MaximumCharacters.
+  // Returns the text on one line, cut to MaximumCharacters.
   static std::string Shorten(std::string_view text);
 
  private:

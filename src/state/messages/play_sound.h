@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The server asks for a sound or a piece of music.
+// A request of the server to play a sound or a piece of music.
 struct MainPlaySound {
   static constexpr std::int32_t MusicType = 1;
 

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The fields that its type does not use are empty.
+// An argument of a system message. Fields that its type does not use are empty.
 struct SystemMessageArgument {
   enum Type : std::int32_t { Text, Number, Npc, Item, Skill, Castle, LongNumber, Position };
 
@@ -23,7 +23,7 @@ struct SystemMessageArgument {
   bool operator==(const SystemMessageArgument&) const = default;
 };
 
-// A message that the server names by its id. The text stands in the client's tables.
+// A message that the server names by its id. The text is in the client's tables.
 struct MainSystemMessage {
   static constexpr int MaximumArguments = 16;
 
@@ -31,7 +31,7 @@ struct MainSystemMessage {
   std::vector<SystemMessageArgument> arguments{};
 
   static MainSystemMessage Decode(ByteSpan packet);
-  // The reader stands behind the field that gave the type.
+  // `reader` is expected right after the field with the type.
   static SystemMessageArgument ReadArgument(WireReader& reader, std::int32_t type);
 
   bool operator==(const MainSystemMessage&) const = default;
@@ -44,7 +44,7 @@ struct ScreenMessage {
   std::int32_t timeMilliseconds = 0;
   std::string text;
 
-  // None for another packet.
+  // Returns nothing for another packet.
   static std::optional<ScreenMessage> Parse(ByteSpan packet);
 };
 

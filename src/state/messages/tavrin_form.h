@@ -23,11 +23,11 @@ enum class TavrinNodeKind : std::uint8_t {
   Timer = 0x40,
 };
 
-// A value of these that this client does not know looks like the first.
+// An unknown value of these three enumerations is shown like the first one.
 enum class TavrinTone : std::uint8_t { Normal, Muted, Good, Warn };
 enum class TavrinButtonStyle : std::uint8_t { Normal, Primary, Danger };
 enum class TavrinAlign : std::uint8_t { Left, Center, Right };
-// And of these, like the second.
+// An unknown value of these two is shown like the second one.
 enum class TavrinChoiceStyle : std::uint8_t { Auto, Segments, List };
 enum class TavrinStatus : std::uint8_t { None, Info, Error };
 
@@ -68,21 +68,21 @@ struct TavrinNode {
   bool disabled = false;
   std::string command;
 
-  bool value = false;  // a toggle
+  bool value = false;  // for a toggle
   std::string commandOn, commandOff;
 
-  std::vector<TavrinOption> options;  // a choice
+  std::vector<TavrinOption> options;  // for a choice
   std::string selected;
   TavrinChoiceStyle style = TavrinChoiceStyle::Auto;
 
-  std::int32_t minimum = 0, maximum = 0, step = 1, number = 0;  // a number
+  std::int32_t minimum = 0, maximum = 0, step = 1, number = 0;  // for a number
   std::string suffix, commandDec, commandInc;
 
-  std::string variable, placeholder;  // an input
+  std::string variable, placeholder;  // for an input
   int maxLength = 0;
   bool numeric = false;
 
-  std::vector<TavrinAction> actions;  // buttons and list rows
+  std::vector<TavrinAction> actions;  // for buttons and list rows
   std::int32_t iconItemId = 0;
   int page = 0, pages = 0;
   std::vector<TavrinColumn> columns;
@@ -90,13 +90,13 @@ struct TavrinNode {
   std::int32_t seconds = 0;
   std::string doneText;
 
-  // The nearest number that the steps reach; a half goes to the even step.
+  // Returns the nearest number that the steps reach; halfway between two, the even step.
   std::int32_t Snap(float wanted) const;
 };
 
 // A window that the server describes.
 struct TavrinForm {
-  bool opens = false;  // without it, the form only updates itself while it is shown
+  bool opens = false;  // false: the form only updates itself, if it is already shown
   bool resetScroll = false, large = false;
   std::string id;
   std::int32_t revision = 0;

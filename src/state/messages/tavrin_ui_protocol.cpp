@@ -14,7 +14,7 @@ using Protocol = TavrinUiProtocol;
 
 constexpr int OpcodeBytes = 3, LongestId = 32, LongestKey = 64;
 
-// The bytes of the letters, digits and underscores at the start.
+// Length in bytes of the letters, digits and underscores at the start of `text`.
 std::size_t NameLength(std::string_view text) {
   for (std::size_t next = 0; next < text.size();) {
     const std::size_t at = next;
@@ -60,7 +60,7 @@ class FormReader {
   std::string Command() { return reader.S(Protocol::MaximumCommand); }
   bool Disabled() { return (reader.C() & Protocol::NodeDisabled) != 0; }
 
-  // What a newer server has added at the end of a node is skipped.
+  // Reads one node, and skips fields that a newer server has added at its end.
   void ReadNodeInto(std::vector<TavrinNode>& nodes) {
     TavrinNode node{.kind = TavrinNodeKind(reader.C())};
     const int length = reader.H(), end = reader.Position() + length;

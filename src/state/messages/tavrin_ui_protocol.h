@@ -22,7 +22,7 @@ struct TavrinUiProtocol {
   static constexpr int Capabilities = 3;  // weather timeline and move route
   static constexpr int ClientBuildLength = 32;
   static constexpr int FlagOpen = 1, FlagResetScroll = 2, NodeDisabled = 1, ButtonClose = 2, LayoutLarge = 1;
-  static constexpr int MaximumPacket = 16384;  // behind the opcodes
+  static constexpr int MaximumPacket = 16384;  // without the opcodes
   static constexpr int MaximumText = 512, MaximumCommand = 240;
   static constexpr int MaximumNodes = 256, MaximumTabs = 12, MaximumOptions = 32, MaximumActions = 6;
   static constexpr int MaximumColumns = 6, MaximumRows = 100;
@@ -36,9 +36,9 @@ struct TavrinUiProtocol {
   static Bytes Hello(std::string_view clientBuild);
   static Bytes Bypass(std::string_view command);
 
-  // None for a packet of another protocol. Nodes of kinds that came later are left out.
+  // Returns nothing for a packet of another protocol. Nodes of unknown, newer kinds are left out.
   static std::optional<std::variant<TavrinForm, Closed>> TryRead(ByteSpan packet);
-  // Puts the value in for "{v}" and "{page}", and an input for each "$name". None for what must not be sent.
+  // Replaces "{v}" and "{page}" by `value`, and each "$name" by that input. Nothing if it must not be sent.
   static std::optional<std::string> Expand(std::string_view command, std::string_view value, const Inputs& inputs);
   static bool IsVariable(std::string_view name);
 };

@@ -12,7 +12,7 @@ constexpr int MaximumPage = 1000, MaximumLines = 256, HeaderMark = 32;
 constexpr int AttributeBytes = 30, ReservedShort = 2;
 constexpr std::int32_t Certain = 1'000'000;
 
-// What this client does not know how to show would be paid for blindly.
+// Rejects attributes that this client cannot show: the player would pay for them blindly.
 void Zero(bool isZero) { RequireSupported(isZero, "Unsupported multisell snapshot attributes"); }
 
 void Zeros(WireReader& reader, int count) {
@@ -71,7 +71,7 @@ bool MainMultiSellState::Apply(ByteSpan packet) {
           "Invalid multisell page");
   const bool continues =
       nextListId == listId && std::int64_t(page) + 1 == nextPage && nextSize == pageSize && !complete;
-  // The first page may have been one that this client does not know how to show.
+  // The first page may have been rejected because this client cannot show it.
   RequireSupported(nextPage == 1 || continues, "Multisell page sequence mismatch");
 
   List next = nextPage == 1 ? List() : *entries;

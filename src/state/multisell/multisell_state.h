@@ -12,7 +12,7 @@ struct MultiSellOpcode {
   enum : int { List = 0xD0, Choose = 0xB0 };  // the second is a request
 };
 
-// A line of what an exchange gives or takes.
+// One item that an exchange gives or takes.
 struct ExchangeIngredient {
   std::int32_t itemId = 0;
   std::int64_t count = 0;  // for one exchange
@@ -31,17 +31,17 @@ struct ExchangeEntry {
   bool operator==(const ExchangeEntry&) const = default;
 };
 
-// What somebody exchanges for other things. The list comes in pages; each publishes a new one.
+// The exchanges of items that an NPC or the server offers. The list arrives in pages; each publishes a new one.
 class MainMultiSellState {
  public:
   static constexpr int MaximumEntries = 20'000;
   using List = std::vector<Snapshot<ExchangeEntry>>;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
-  // The request for so many exchanges. What is wrong with it is thrown as an ArgumentError or, while the list is
-  // incomplete, an InvalidOperationError, with a text for the player.
+  // Returns the request for `amount` exchanges. An invalid one throws ArgumentError or, while the list is incomplete,
+  // InvalidOperationError, with a text for the player.
   Bytes Choose(std::int32_t entryId, std::int64_t amount) const;
 
   std::int32_t ListId() const { return listId; }
@@ -61,9 +61,9 @@ class MainMultiSellState {
   Snapshot<List> entries = std::make_shared<const List>();
 };
 
-// Sums over several exchanges. OverflowError for one that does not fit.
+// Sums over several exchanges. They throw OverflowError for a sum that does not fit.
 struct MainMultiSellAmounts {
-  // Points that only the server counts.
+  // Item ids that stand for points, which only the server counts.
   static constexpr std::int32_t ClanReputation = 65336, PcBangPoints = 65436;
   static constexpr std::int64_t LargestAmount = std::numeric_limits<std::int32_t>::max();
 
@@ -72,7 +72,7 @@ struct MainMultiSellAmounts {
   static std::int64_t Total(const ExchangeIngredient& line, std::int64_t amount);
   // Lines of the same item and enchantment become one.
   static ExchangeLines Combine(const ExchangeLines& lines);
-  // ArgumentError with a text for the player.
+  // Throws ArgumentError, with a text for the player, when the exchange is not possible.
   static void Validate(const ExchangeEntry* entry, std::int64_t amount);
 };
 

@@ -18,9 +18,9 @@ struct MainObservationRequests {
   static Bytes MatchList() { return BeginRequest(ObservationRequest::MatchList).Bytes(); }
   static Bytes OlympiadEnd() { return BeginRequest(ObservationRequest::OlympiadEnd).Bytes(); }
   static Bytes TowerEnd() { return BeginRequest(ObservationRequest::TowerEnd).Bytes(); }
-  // What the player would have chosen on a page. ArgumentError for an empty or endless command.
+  // Sends a command as if the player had chosen its link on a page. Throws ArgumentError for an empty or overlong one.
   static Bytes Bypass(std::string_view command);
-  // For Bypass.
+  // Returns the command for Bypass that switches to another arena.
   static std::string WatchArena(std::int32_t arena) { return Concat("arenachange ", arena); }
 };
 

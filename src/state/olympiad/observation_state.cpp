@@ -18,7 +18,7 @@ constexpr int SpectatorMode = 3;
 
 constexpr int UnfitArena = -1;
 
-// Of the link "bypass arenachange 3". None when it is no such link.
+// Returns the number in a link like "bypass arenachange 3", or nothing when `command` belongs to no such link.
 std::optional<int> ArenaBehind(std::string_view html, std::size_t command) {
   const std::string_view before = html.substr(0, command), word = TrimEnd(before);
   if (word.size() == before.size() || word.size() < 6 || !EqualsNoCase(word.substr(word.size() - 6), "bypass"))
@@ -39,7 +39,7 @@ int StateIn(std::string_view segment) {
   return 0;
 }
 
-// ">First&nbsp;/&nbsp;Second<", with blanks wherever they please.
+// Reads the names from ">First&nbsp;/&nbsp;Second<", in which blanks may stand anywhere.
 void ReadNames(std::string_view segment, OlympiadArena& arena) {
   constexpr std::string_view Borders = "<>&";
   std::size_t from = 0;
@@ -72,7 +72,7 @@ Bytes MainObservationRequests::Bypass(std::string_view command) {
   return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }
 
-// The two plain opcodes are others' packets in any other length.
+// The two plain opcodes belong to other packets when the length differs.
 bool MainObservationState::Handles(ByteSpan packet) {
   switch (PacketKey(packet)) {
     case ObservationOpcode::ObserverStart: return packet.size() == ObserverStartLength;

@@ -12,8 +12,8 @@ namespace orvessa {
 
 struct ObservationOpcode {
   enum : int {
-    ObserverStart = 0xDF,  // shared: told by its length
-    ObserverEnd = 0xE0,    // shared: the same
+    ObserverStart = 0xDF,  // shared opcode, told apart by its length
+    ObserverEnd = 0xE0,    // likewise
     MatchEnd = Extended(0x2D),
     UserInfo = Extended(0x7B),
     Mode = Extended(0x7D),
@@ -42,16 +42,16 @@ struct OlympiadArena {
   std::string first, second;
 };
 
-// Whether the player watches from a tower or an arena, or fights in one. Main thread.
+// State of the player's observation: whether he watches from a tower or an arena, or fights in one. Main thread.
 class MainObservationState {
  public:
   static constexpr int ObserverStartLength = 21, ObserverEndLength = 13, MaximumNameLength = 64;
   static constexpr int Sides = 2;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
-  // He was moved while he watched: others fight there.
+  // Called when the player was moved while watching: others fight at the new place.
   void ForgetFighters();
 
   ObservationKind Kind() const { return kind; }
@@ -63,10 +63,10 @@ class MainObservationState {
   int ViewPitch() const { return viewPitch; }
   const std::array<OlympiadFighter, Sides>& Fighters() const { return fighters; }
   bool HasFighters() const { return fighters[0].objectId != 0 || fighters[1].objectId != 0; }
-  std::int64_t Revision() const { return revision; }  // of the kind and the side
+  std::int64_t Revision() const { return revision; }  // changes with the kind and the side
   std::int64_t FighterRevision() const { return fighterRevision; }
 
-  // The page on which the master of the arena lists the matches.
+  // Returns whether this is the page on which the master of the arena lists the matches.
   static bool IsMatchList(std::string_view html);
   static std::vector<OlympiadArena> ParseMatchList(std::string_view html);
 

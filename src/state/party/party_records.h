@@ -27,7 +27,7 @@ struct PartyOpcode {
 struct PartyLootRule {
   enum : std::int32_t { Finder, Random, RandomWithSpoil, ByTurn, ByTurnWithSpoil, Last = ByTurnWithSpoil };
 
-  // Translated.
+  // Returns the translated name of a loot rule.
   static std::string Name(std::int32_t rule);
 };
 
@@ -41,12 +41,12 @@ struct PartyMember {
   bool operator==(const PartyMember&) const = default;
 };
 
-// By object id, in the server's order. The own character is not in it.
+// Members by object id, in the server's order, without the own character.
 using PartyRoster = OrderedMap<std::int32_t, PartyMember>;
 
 enum class PartyMemberActionKind { Leave, Kick, Transfer };
 
-// What the player is asked to confirm, and the party that it was meant for.
+// An action that the player is asked to confirm, and the party that it was meant for.
 struct PartyMemberAction {
   PartyMemberActionKind kind = PartyMemberActionKind::Leave;
   std::int32_t actorId = 0, targetId = 0;

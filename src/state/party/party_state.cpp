@@ -10,10 +10,10 @@ namespace orvessa {
 namespace {
 
 constexpr int TextLimit = 64;
-// A request that the server wrote this much before the latest result still counts as written after it.
+// A vote request that the server wrote this much before the latest result still counts as written after it.
 constexpr double VoteOrderSlackSeconds = 0.001;
 
-// In the order of the wire, and of the low bits of the stats mask.
+// The members' statistics, in the order of the packet and of the low bits of the stats mask.
 constexpr std::int32_t PartyMember::* Stats[] = {&PartyMember::cp,    &PartyMember::maxCp, &PartyMember::hp,
                                                  &PartyMember::maxHp, &PartyMember::mp,    &PartyMember::maxMp};
 constexpr int LevelBit = 0x040, ClassBit = 0x080, UnusedByteBit = 0x100, UnusedNumberBit = 0x200, MaskEnd = 0x400;

@@ -11,7 +11,8 @@
 namespace orvessa {
 
 // The player's party, the invitation to one, and the vote on its loot rule. An `actorId` is the own character's object
-// id as the caller knows it. What has lapsed counts as gone for every question; the two Observe functions remove it.
+// id as the caller knows it. An expired invitation or vote counts as gone in every query; the two Observe functions
+// remove it.
 class MainPartyState {
  public:
   static constexpr int MaximumMembers = 9, PartyCapacity = 9;  // the own character included
@@ -19,11 +20,11 @@ class MainPartyState {
 
   explicit MainPartyState(Clock& clock = Clock::System()) : clock(&clock) {}
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double packetAgeSeconds = 0);
-  // Another character than before resets the store.
+  // Resets the store when `actorId` is another character than before.
   void ObserveActor(std::int32_t actorId);
-  // Generations and revisions go on counting.
+  // Clears everything; generations and revisions go on counting.
   void Reset();
 
   // ---- The party
@@ -36,7 +37,7 @@ class MainPartyState {
   bool Owns(std::int32_t actorId) const { return actorId >= 1 && actorId == ownId; }
   bool CanInvite(std::int32_t actorId, std::string_view targetName) const;
   bool CanManage(std::int32_t actorId, std::int32_t targetId) const;
-  // InvalidOperationError, fit for the player, when the action is not possible.
+  // Throws InvalidOperationError, with a message for the player, when the action is not possible.
   PartyMemberAction CaptureAction(PartyMemberActionKind kind, std::int32_t actorId, std::int32_t targetId) const;
   bool IsCurrent(const PartyMemberAction& action) const;
 
@@ -60,7 +61,7 @@ class MainPartyState {
   bool MarkLootVoteAnswered(std::int32_t actorId, std::int64_t generation);
   bool ObserveLootVote();
 
-  // ---- What the server said last, for a window that waits. An answer is -1 for none, 0 for no, 1 for yes.
+  // ---- The server's latest answers, for a window that waits. -1: none, 0: no, 1: yes
   int LastJoinResponse() const { return lastJoinResponse; }
   int LastLootResult() const { return lastLootResult; }
   int LastPartyPacket() const { return lastPacketKey; }  // a PartyOpcode; 0 for none
@@ -68,7 +69,7 @@ class MainPartyState {
 
   std::int64_t Revision() const { return revision; }
   std::int64_t StatsRevision() const { return statsRevision; }
-  std::int64_t ViewRevision() const { return revision - statsRevision; }  // everything but stats and positions
+  std::int64_t ViewRevision() const { return revision - statsRevision; }  // without stats and positions
   std::int64_t OwnerEpoch() const { return ownerEpoch; }
   std::int64_t MembershipRevision() const { return membershipRevision; }
   std::int64_t JoinResponseRevision() const { return joinResponseRevision; }

@@ -33,14 +33,14 @@ struct MainPetInfo {
 
   bool IsPet() const { return summonType == PetKind; }
 
-  // The readers stand behind the opcode. The status carries only a part of the fields.
+  // Both expect the reader right after the opcode. ReadStatus sets only some of the fields.
   static MainPetInfo ReadInfo(WireReader& reader);
   static MainPetInfo ReadStatus(WireReader& reader);
-  // The head of most pet packets: only the kind and the object id are set.
+  // Reads the head of most pet packets. Only the kind and the object id are set.
   static MainPetInfo ReadName(std::int32_t summonType, WireReader& reader, const char* idRule);
-  // Takes the fields that a status carries.
+  // Copies the fields that ReadStatus sets.
   void TakeStatus(const MainPetInfo& status);
-  // DataError for values that no companion has.
+  // Throws DataError for values that no companion can have.
   void Validate() const;
 
   bool operator==(const MainPetInfo&) const = default;

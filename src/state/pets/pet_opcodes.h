@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets about companions.
 struct PetOpcode {
   enum : int {
     PetShow = 0xB1,
@@ -17,7 +17,7 @@ struct PetOpcode {
   };
 };
 
-// What the client sends.
+// Opcodes of the client's requests to companions.
 struct PetRequestOpcode {
   enum : int {
     TakePetItem = 0x2C,

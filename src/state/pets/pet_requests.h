@@ -12,7 +12,7 @@ class InventorySkillsState;
 enum class PetCommand : std::int32_t { Follow, Attack, Stop, Return, Mount };
 
 // `ownerId` and `epoch` are what the caller read from the store when it showed the companion. A request that no longer
-// fits the state is an InvalidOperationError.
+// fits the state throws InvalidOperationError.
 struct MainPetRequests {
   static constexpr int MaximumNameLength = 16;
 

@@ -9,17 +9,17 @@ namespace orvessa {
 
 struct StatusUpdatePacket;
 
-// What the server has told about the own companion. A request is made for an owner and an epoch, and refused once
-// either has changed.
+// The own companion, as reported by the server. A request is made for an owner and an epoch, and refused once either
+// has changed.
 class MainPetState {
  public:
   static constexpr int MaximumItems = MaximumInventoryItems;
 
-  // Whether it was a pet packet. Those for another owner or companion are checked and ignored.
+  // Returns whether it was a pet packet. Packets for another owner or companion are checked and ignored.
   bool Apply(ByteSpan packet, std::int32_t authenticatedOwnerId);
   void BindOwner(std::int32_t id);
   void Reset();
-  // Requests that were prepared until now are refused from now on.
+  // Invalidates all requests that were prepared before.
   void InvalidateActions();
 
   void ObserveDeleted(std::int32_t objectId);
@@ -36,7 +36,7 @@ class MainPetState {
   bool InventoryKnown() const { return inventoryKnown; }
   std::int64_t Revision() const { return revision; }
   std::int64_t Epoch() const { return epoch; }
-  // Count the server's wishes to show the pet window, and name the epoch of the last one.
+  // The number of the server's requests to show the pet window, and the epoch of the latest.
   std::int64_t ShowRevision() const { return showRevision; }
   std::int64_t ShowEpoch() const { return showEpoch; }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int ScreenMessageFields = 11;  // in front of its text
 
-// A screen message with this text, and nothing behind it, is no message.
+// Returns whether the packet opens the shop: a screen message that consists of this text alone is not shown.
 bool IsOpenMarker(ByteSpan packet) {
   const std::size_t textAt = 3 + ScreenMessageFields * sizeof(std::int32_t);
   if (packet.size() != textAt + 2 * (MainPrimeShopState::OpenMarker.size() + 1)) return false;

@@ -12,7 +12,7 @@ namespace orvessa {
 
 struct PrimeShopOpcode {
   enum : int {
-    OpenMarker = Extended(0x39),  // shared: told by its text
+    OpenMarker = Extended(0x39),  // shared opcode, told apart by its text
     Points = Extended(0xD7),
     List = Extended(0xD8),
     Money = Extended(0xD9),
@@ -22,7 +22,7 @@ struct PrimeShopOpcode {
   };
 };
 
-// An article of the item shop: so many of an item at once.
+// An article of the item shop: a number of one item.
 struct PrimeShopProduct {
   std::int32_t id = 0, category = 0, paymentType = 0;
   std::int32_t price = 0;  // in ostra
@@ -42,22 +42,22 @@ class MainPrimeShopState {
   static constexpr int ProductLimit = 256, ItemLimit = 8;
   using Products = std::vector<PrimeShopProduct>;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
 
   const Products& List(PrimeShopList list) const { return lists[int(list)]; }
-  // How often it has come since the last reset.
+  // Returns how often the list has arrived since the last reset.
   int Received(PrimeShopList list) const { return received[int(list)]; }
   bool IsFavorite(std::int32_t productId) const { return favorites.contains(productId); }
-  // In the catalog, else in the other lists. Null when none has it.
+  // Looks in the catalog, then in the other lists. Returns null when no list has the product.
   const PrimeShopProduct* Find(std::int32_t productId) const;
   std::int64_t Ostra() const { return ostra; }
   std::int64_t Points() const { return points; }
   std::int32_t LastResult() const { return lastResult; }  // failures are negative
   bool LastResultGift() const { return lastResultGift; }
-  std::int64_t Revision() const { return revision; }  // of the lists
-  // These two count the answers to purchases and gifts, and the server's wishes to show the shop. No reset ends them.
+  std::int64_t Revision() const { return revision; }  // changes with the lists
+  // Both survive a reset. They count the answers to purchases and gifts, and the server's requests to show the shop.
   std::int64_t ResultRevision() const { return resultRevision; }
   std::int64_t OpenRevision() const { return openRevision; }
 

@@ -14,7 +14,7 @@ namespace {
 
 using Kind = PrivateStoreKind;
 
-// The two requests of a kind.
+// Returns a request without fields, whose opcode depends on the kind of store.
 Bytes Bare(Kind kind, int sell, int buy) {
   RequireArgument(kind == Kind::Sell || kind == Kind::Buy, "kind");
   return BeginRequest(kind == Kind::Buy ? buy : sell).Bytes();
@@ -59,7 +59,7 @@ std::string Caption(const PrivateStoreQuote& deal) {
   return deal.packaged ? L::T("Открыть продажу пакетом") : L::T("Открыть продажу");
 }
 
-// The piece of the bag that is sold: he still has it as it was listed, and does not wear it.
+// Returns the item that is to be sold from the bag. Refuses when the character no longer has it as listed, or wears it.
 const InventoryItem& Carried(const InventorySkillsState& bag, const InventoryItem& listed, std::int64_t quantity) {
   const InventoryItem* item = listed.objectId >= 1 ? bag.FindItem(listed.objectId) : nullptr;
   if (!item || item->itemId != listed.itemId || item->enchant != listed.enchant || item->equipped || item->count < 1)
@@ -119,7 +119,7 @@ std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const MainPr
       Refuse(L::N("Предмет или цена изменились."));
     const InventoryItem& listed = found->second->item;
     if (!seen.insert(own && buys ? chosen.slot : listed.objectId).second) Refuse(L::N("Повторяющийся предмет."));
-    const bool gives = own != buys;  // his own things
+    const bool gives = own != buys;  // the character gives things of his own
     const InventoryItem& item = gives ? Carried(bag, listed, chosen.quantity) : listed;
     if (!own && chosen.quantity > listed.count) Refuse(L::N("Доступное количество изменилось."));
     if (!own && deal->packaged && chosen.quantity != listed.count) Refuse(L::N("Пакет продаётся целиком."));

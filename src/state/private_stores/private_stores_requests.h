@@ -24,14 +24,14 @@ struct PrivateStoreRequest {
   };
 };
 
-// A deal with its price. It goes stale with any change of the lists, of the bag or of the character, and a stale one is
+// A deal with its price. Any change of the lists, of the bag or of the character makes it stale, and a stale quote is
 // never sent.
 struct PrivateStoreQuote {
   std::int64_t listRevision = 0, inventoryRevision = 0;
   std::int32_t self = 0, owner = 0;
   Bytes packet;
   bool admitted = false, sent = false;
-  bool own = false;  // it opens the own store
+  bool own = false;  // true when the deal opens the own store
   bool packaged = false;
   std::vector<PrivateStoreSelection> selection;
   PrivateStoreKind kind = PrivateStoreKind::Sell;
@@ -47,11 +47,11 @@ struct MainPrivateStoresRequests {
   static Bytes Manage(PrivateStoreKind kind);
   static Bytes Quit(PrivateStoreKind kind);
   static Bytes Message(PrivateStoreKind kind, std::string_view title);
-  // InvalidOperationError, ArgumentError or OverflowError, fit for the player, for a deal that cannot be made.
+  // Throws InvalidOperationError, ArgumentError or OverflowError, with a message for the player.
   static std::shared_ptr<PrivateStoreQuote> Quote(const MainPrivateStoresState& store, const InventorySkillsState& bag,
                                                   std::vector<PrivateStoreSelection> selection, bool packaged,
                                                   std::string title);
-  // The bytes of an admitted quote, once.
+  // Returns the request of an admitted quote. A second call is refused.
   static Bytes Confirmed(PrivateStoreQuote& quote, const MainPrivateStoresState& store,
                          const InventorySkillsState& bag);
 };

@@ -62,7 +62,8 @@ PrivateStoreRows ReadRows(WireReader& reader, StoreKind kind, ListRole role) {
   return rows;
 }
 
-// What the own store could hold: the bag, and what the store lists already. Those rows name each other.
+// Returns everything that the own store could hold: the bag and the rows that the store already has. A candidate names
+// its row in the store, if it has one.
 PrivateStoreRows Candidates(PrivateStoreRows rows, const PrivateStoreRows& listed, StoreKind kind) {
   const std::size_t carried = rows.size();
   for (const MainPrivateStoreRow& current : listed) {
@@ -232,7 +233,7 @@ void MainPrivateStoresState::ObserveOwnOperation(std::int32_t owner, std::option
   if (Operation() == (opens ? Op::Start : Op::Quit)) {
     EndWith(std::move(text), /*stillFresh=*/false);
   } else if (changed && own && !Pending() && (opens || wasOpen)) {
-    notice = std::move(text);  // it opens when that was given up, or has sold out
+    notice = std::move(text);  // a store may open after a time-out, and closes when it has sold out
   }
 }
 
@@ -343,7 +344,7 @@ bool MainPrivateStoresState::BeginQuit(double now) {
 
 void MainPrivateStoresState::Fail(std::optional<std::string> reason) {
   if (!Pending()) return;
-  // What keeps a store closed can be put right: its prices stay, to be sent again.
+  // The player can correct whatever keeps a store closed. Its prices stay, so that they can be sent again.
   const bool again = Operation() == Op::Start && !closed;
   EndWith(reason ? std::move(*reason) : L::T("Сервер не подтвердил действие."), /*stillFresh=*/again);
 }

@@ -19,13 +19,13 @@ struct PrivateStoreOpcode {
 };
 
 enum class PrivateStoreKind : std::int32_t { Sell, Buy };
-// What the server still has to answer: the own list for editing, another player's list, the opening and the closing of
-// the own store, a purchase or a sale.
+// The request that the server still has to answer: the own list for editing, another player's list, the opening and the
+// closing of the own store, a purchase or a sale.
 enum class PrivateStoreOperation { None, Manage, View, Start, Quit, Trade };
 
 struct MainPrivateStoreRow {
   std::int32_t slot = 0;          // its place in the list, from 1
-  std::int32_t selectedSlot = 0;  // of a candidate: the slot of the row that the store already has; 0: it has none
+  std::int32_t selectedSlot = 0;  // for a candidate: slot of its row in the store; 0: none
   InventoryItem item;
   std::int64_t unitPrice = 0, referencePrice = 0;
   std::int64_t orderQuantity = 0;  // in a buying store: how many are still wanted
@@ -34,25 +34,26 @@ struct MainPrivateStoreRow {
 };
 using PrivateStoreRows = std::vector<MainPrivateStoreRow>;
 
-// What the player has chosen of one row.
+// The player's choice from one row.
 struct PrivateStoreSelection {
   std::int32_t slot = 0;
   std::int64_t quantity = 0, unitPrice = 0;
 };
 
-// The stores that players keep while they sit: the own one and the one that is looked at. One operation is out at a
-// time; the caller sends what a Begin has allowed. The generation tells an operation from a later one.
+// The stores that players keep while they sit: the own one and the one that is being looked at. Only one operation is
+// out at a time; the caller sends its request when the Begin function has returned true. The generation distinguishes
+// an operation from later ones.
 class MainPrivateStoresState {
  public:
   static constexpr int MaximumRows = 1236, MaximumCandidates = 2 * MaximumRows;
   static constexpr double AnswerSeconds = 12, TradeSeconds = 8;
   static constexpr std::int32_t UnknownOperation = -1;
 
-  // Whether the packet was about stores. After a DataError nothing has changed. A sign belongs to the world as well.
+  // Returns whether the packet was about stores. A DataError leaves the store unchanged. The world reads signs, too.
   bool Apply(ByteSpan packet);
-  // For the packets of others: the limits of storage, and what the own character does.
+  // Observes packets that belong to other stores: the limits of storage, and what the own character does.
   void ObserveShared(ByteSpan packet);
-  // The character who keeps the own store. RangeError for no id.
+  // `self` is the character who keeps the own store. Throws RangeError for an invalid id.
   void Show(std::int32_t self);
   void Close();
   void Reset();
@@ -68,7 +69,7 @@ class MainPrivateStoresState {
 
   void ObserveTitle(std::int32_t owner, PrivateStoreKind kind, std::string newTitle);
   void ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type);
-  // Once a frame. True when the lists have changed.
+  // To be called once a frame. Returns true when the lists have changed.
   bool Observe(double now, const InventorySkillsState& bag, bool ownerOpen);
   bool ServerMessage(const MainSystemMessage& message);
   void CompleteTrade();
@@ -86,21 +87,21 @@ class MainPrivateStoresState {
   std::int32_t SelfId() const { return selfId; }
   std::int32_t OwnerId() const { return ownerId; }
   std::int32_t OwnOperationType() const { return ownOperationType; }
-  // The own character has a store that is open, or being set up.
+  // True when the own character has a store that is open, or being set up.
   bool KeepsStore() const;
   bool SettingUp() const;
   bool LimitsKnown() const { return limitsKnown; }
-  int Limit() const { return Buys() ? buyLimit : sellLimit; }  // of rows in the own store of this kind
+  int Limit() const { return Buys() ? buyLimit : sellLimit; }  // most rows in the own store of this kind
   std::int64_t OstraAtList() const { return ostraAtList; }
   const std::string& Title() const { return title; }
   const std::string& Notice() const { return notice; }
-  // What asks for a new list stays until that has come.
+  // A notice that asks for a new list stays until the list has arrived.
   void ForgetNotice() {
     if (fresh) notice.clear();
   }
   std::int64_t CompletedTrades() const { return completedTrades; }
   const Snapshot<PrivateStoreRows>& Rows() const { return rows; }
-  const Snapshot<PrivateStoreRows>& Available() const { return available; }  // what the own store could hold
+  const Snapshot<PrivateStoreRows>& Available() const { return available; }  // items that the own store could hold
   std::int64_t Revision() const { return revision; }
   std::int64_t ListRevision() const { return snapshot; }
   std::int64_t OperationGeneration() const { return operationGeneration; }

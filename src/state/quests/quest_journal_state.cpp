@@ -91,7 +91,7 @@ void MainQuestJournalState::ApplySnapshot(WireReader& reader) {
   SettleAbort();
 }
 
-// By a journal that the server has written after it was asked to cancel.
+// Ends the cancelling of a quest, as soon as a journal shows its outcome that the server wrote after the request.
 void MainQuestJournalState::SettleAbort() {
   const bool settles = std::exchange(refreshSettlesAbort, false);
   if (!abort.Pending() || !(cancelObserved || settles)) return;

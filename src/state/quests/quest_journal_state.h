@@ -38,35 +38,35 @@ struct MainQuestJournalNotification {
   bool operator==(const MainQuestJournalNotification&) const = default;
 };
 
-// The player's quests as the server tells them, and the two requests about them that may be out: one for the journal,
-// and one to give a quest up. Main thread.
+// The player's quests as reported by the server. Two requests may be outstanding: one for the journal, and one to give
+// a quest up. Main thread.
 class MainQuestJournalState {
  public:
   static constexpr int MaximumRows = 7280, MaximumLegacyRows = 2000;
   static constexpr double TimeoutSeconds = 8;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // The older list, which the social store reads. DataError for one that is wrong.
+  // Takes the older list, which the social store reads. Throws DataError for an invalid one.
   void ObserveLegacy(std::span<const MainQuest> rows, const MainSocialState::QuestMask& completedMask);
 
-  // False while one is out. RangeError for a time that is not finite, here and below.
+  // Returns false while a request is outstanding. From here on, a time that is not finite throws RangeError.
   bool BeginRefresh(double now);
   void RefreshFailed();
   bool CanAbort(std::int32_t clientQuestId) const;
   bool BeginAbort(std::int32_t clientQuestId, double now);
-  // The request may have left, or not.
+  // Called when it is unknown whether the request to give the quest up was sent.
   void AbortSendUncertain(std::int32_t clientQuestId);
   void Observe(double now);
-  // What is known may be out of date from now on.
+  // Marks the known entries as possibly out of date.
   void Close();
   void Reset();
 
   const std::vector<MainQuestJournalEntry>& Entries() const { return entries; }
-  // Null for a quest that is not in the journal.
+  // Returns null for a quest that is not in the journal.
   const MainQuestJournalEntry* Find(std::int32_t clientQuestId) const;
   bool SnapshotKnown() const { return snapshotKnown; }
-  // Nothing was asked or failed since the entries came.
+  // True when nothing was requested and nothing has failed since the entries arrived.
   bool SnapshotFresh() const { return snapshotFresh; }
   std::int64_t SnapshotRevision() const { return snapshotRevision; }
   int ReportedActiveCount() const { return reportedActiveCount; }
@@ -99,7 +99,7 @@ class MainQuestJournalState {
   Outstanding<bool> refresh{TimeoutSeconds};
   Outstanding<std::int32_t> abort{TimeoutSeconds};
   bool abortUncertain = false, cancelObserved = false;
-  bool refreshSettlesAbort = false;  // the journal was asked for after its abort had become uncertain
+  bool refreshSettlesAbort = false;  // the journal was requested after the abort had become uncertain
   std::string lastNotice;
 
   bool legacyKnown = false;

@@ -19,7 +19,7 @@ struct RaidRequest {
 struct MainRaidRequests {
   static constexpr int MaximumBosses = 1024;
 
-  // ArgumentError for more than the server reads.
+  // Throws ArgumentError for more ids than the server reads.
   static Bytes SpawnInfo(std::span<const std::int32_t> ids);
   static Bytes BossRecord() { return BeginRequest(RaidRequest::BossRecord).D(0).Bytes(); }
   static Bytes ZoneList() { return BeginRequest(RaidRequest::ZoneList).Bytes(); }

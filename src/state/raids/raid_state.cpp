@@ -8,9 +8,9 @@
 namespace orvessa {
 namespace {
 
-// The record ends in fields that nobody reads, and servers differ in their length by one byte.
+// The record ends in unused fields, whose length differs by one byte between servers.
 constexpr int ShortZoneBytes = 62, LongZoneBytes = 63;
-constexpr int EmptyRecordBytes = 12;  // that some servers send in the place of no records
+constexpr int EmptyRecordBytes = 12;  // sent by some servers instead of no records
 
 TimedHuntingZone ReadZone(WireReader reader) {
   TimedHuntingZone zone;

@@ -33,7 +33,7 @@ struct RaidBossRecord {
   bool operator==(const RaidBossRecord&) const = default;
 };
 
-// A hunting ground that lets each player in for so much time a day or a week.
+// A hunting ground that each player may use for a limited time a day or a week.
 struct TimedHuntingZone {
   std::int32_t zoneId = 0, entryItemId = 0;
   std::int32_t minLevel = 0, maxLevel = 0;
@@ -44,13 +44,13 @@ struct TimedHuntingZone {
   bool operator==(const TimedHuntingZone&) const = default;
 };
 
-// What the server last told about raid bosses and timed hunting zones. Main thread.
+// The server's latest data on raid bosses and timed hunting zones. Main thread.
 class MainRaidState {
  public:
   static constexpr int MaximumRecords = 4096, MaximumZones = 256;
   static constexpr int EnterRoundingSeconds = 59;  // the server rounds the time up to whole minutes
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double now);
   void Reset();
 
@@ -61,7 +61,7 @@ class MainRaidState {
   int TotalPoints() const { return totalPoints; }
   const std::vector<TimedHuntingZone>& Zones() const { return zones; }
   bool ZonesReceived() const { return zonesReceived; }
-  std::int32_t ActiveZoneId() const { return activeZoneId; }  // in which the player is; 0: none
+  std::int32_t ActiveZoneId() const { return activeZoneId; }  // the zone that the player is in; 0: none
   int ActiveRemaining(double now) const;                      // seconds
 
   std::int64_t SpawnRevision() const { return spawnRevision; }
@@ -83,7 +83,7 @@ class MainRaidState {
   std::vector<TimedHuntingZone> zones;
   bool recordsReceived = false, zonesReceived = false;
   std::int32_t ranking = 0, totalPoints = 0, activeZoneId = 0;
-  std::int32_t activeSeconds = 0;  // that were left at `activeSince`
+  std::int32_t activeSeconds = 0;  // seconds left at `activeSince`
   double activeSince = 0;
   std::int64_t spawnRevision = 0, recordRevision = 0, zoneRevision = 0, activeRevision = 0;
 };

@@ -36,7 +36,7 @@ struct MainRecipesRequests {
   static Bytes MakeSelf(std::int32_t recipeId) { return Recipe(RecipeRequest::MakeSelf, recipeId); }
   static Bytes ManageShop() { return BeginRequest(RecipeRequest::ManageShop).Bytes(); }
   static Bytes QuitShop() { return BeginRequest(RecipeRequest::QuitShop).Bytes(); }
-  // Of the workshop of the player's target.
+  // Requests the list of the workshop that the player's target keeps.
   static Bytes ShopList() { return BeginRequest(RecipeRequest::ShopList).Bytes(); }
   static Bytes ShopDetails(std::int32_t makerId, std::int32_t recipeId) {
     return AtShop(RecipeRequest::ShopDetails, makerId, recipeId).Bytes();
@@ -44,7 +44,7 @@ struct MainRecipesRequests {
   static Bytes MakeShop(std::int32_t makerId, std::int32_t recipeId) {
     return AtShop(RecipeRequest::MakeShop, makerId, recipeId).Q(0).Bytes();
   }
-  // ArgumentError, fit for the player.
+  // Throws ArgumentError, with a message for the player, for an invalid title.
   static Bytes ShopMessage(std::string_view title);
   static Bytes SetShop(const std::vector<MainRecipePrice>& offers);
 

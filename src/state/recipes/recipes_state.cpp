@@ -54,7 +54,7 @@ MainRecipesState::Prices ReadFees(WireReader& reader) {
   return fees;
 }
 
-// Gives the chance. Offerings and critical results are not in use.
+// Returns the chance of success. Offerings and critical results are not in use.
 double ReadOffering(WireReader& reader, bool shop) {
   if (shop) Require(reader.Q() == 0, "Unsupported craft offering");
   const int kind = reader.C();
@@ -189,7 +189,7 @@ void MainRecipesState::ApplyDetails(WireReader& reader) {
 
 void MainRecipesState::ApplyOwnShop(WireReader& reader) {
   const std::int32_t manager = reader.D();
-  reader.D();  // the low half of his money
+  reader.D();  // the low half of the character's money
   const std::int32_t type = ReadBookType(reader);
   Recipes book = ReadBook(reader);
   Prices fees = ReadFees(reader);
@@ -201,7 +201,7 @@ void MainRecipesState::ApplyOwnShop(WireReader& reader) {
 
   const Op answered = Operation();
   if (Pending() && answered != Op::Manage && answered != Op::SetShop) return;
-  if (!Pending()) closedByUser = false;  // the server holds him in the set-up: he has to see it
+  if (!Pending()) closedByUser = false;  // the server keeps the character in the set-up, so the player has to see it
   ClearOperation();
   managerId = manager;
   bookType = type;
@@ -372,7 +372,7 @@ bool MainRecipesState::BeginMakeShop(double now) {
 
 void MainRecipesState::ObserveOperation(std::int32_t owner, std::optional<std::int32_t> operationType) {
   if (owner != managerId || !operationType) return;
-  // A workshop can open after all, when that was given up.
+  // A workshop may still open after its request has timed out.
   const bool settingUp = !Pending() && manageFresh && view == RecipeView::ManageShop;
   const bool opened = (settingUp || Operation() == Op::SetShop) && *operationType == StoreOperation::Manufacture;
   const bool quit = Operation() == Op::QuitShop && *operationType == StoreOperation::None;
@@ -388,7 +388,7 @@ void MainRecipesState::Observe(double now) {
 
 void MainRecipesState::Fail(std::optional<std::string> reason) {
   if (!Pending()) return;
-  // What keeps a workshop closed can be put right: its prices stay, to be sent again.
+  // The player can correct whatever keeps a workshop closed. Its prices stay, so that they can be sent again.
   manageFresh = Operation() == Op::SetShop && view == RecipeView::ManageShop;
   detailsFresh = false;
   ClearOperation();

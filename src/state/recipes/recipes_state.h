@@ -17,7 +17,7 @@ struct RecipeOpcode {
     OwnShop = 0xDE,
     ShopList = 0xDF,
     ShopDetails = 0xE0,
-    ShopSign = 0xE1,  // shared: it is left to the world
+    ShopSign = 0xE1,  // shared with the world, which handles the sign
   };
 };
 
@@ -27,7 +27,7 @@ struct RecipeBook {
 };
 
 enum class RecipeView { None, Book, SelfDetails, ManageShop, ShopList, ShopDetails };
-// What the server still has to answer.
+// The request that the server still has to answer.
 enum class RecipeOperation {
   None,
   Book,
@@ -42,7 +42,8 @@ enum class RecipeOperation {
   MakeShop
 };
 
-// What a workshop makes, and what its keeper takes for one. RangeError for no recipe and for a fee beyond the limit.
+// A recipe that a workshop offers, and the keeper's fee for one piece. Throws RangeError for an invalid recipe, and for
+// a fee beyond the limit.
 struct MainRecipePrice {
   static constexpr std::int64_t MaximumFee = 2'147'483'647;
 
@@ -61,9 +62,9 @@ struct MainRecipeDetails {
   enum : std::int32_t { OnlyDetails = -1, Failed, Made };
 
   std::int32_t recipeId = 0;
-  std::int32_t makerId = 0;  // 0: of the own book
+  std::int32_t makerId = 0;  // 0: a recipe of the own book
   std::int32_t bookType = -1;
-  std::int32_t mp = 0, maximumMp = 0;  // of who crafts
+  std::int32_t mp = 0, maximumMp = 0;  // points of the one who crafts
   std::int32_t status = OnlyDetails;
   double chance = 0;  // percent; 0 for a workshop
 
@@ -71,8 +72,8 @@ struct MainRecipeDetails {
   bool operator==(const MainRecipeDetails&) const = default;
 };
 
-// Recipes that the player knows, his workshop, and the workshop that he visits. The caller sends what a Begin has
-// allowed; one operation is out at a time.
+// The recipes that the player knows, his workshop, and the workshop that he visits. The caller sends a request when its
+// Begin function has returned true; only one operation is out at a time.
 class MainRecipesState {
  public:
   static constexpr int MaximumRecipes = 8190, MaximumFees = 4094, MaximumSign = 29;
@@ -81,15 +82,16 @@ class MainRecipesState {
   using Recipes = std::vector<std::int32_t>;
   using Prices = std::vector<MainRecipePrice>;
 
-  // Whether the packet belonged here. After a DataError nothing has changed. The sign of a workshop is the world's.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged. A workshop's sign is
+  // left to the world.
   bool Apply(ByteSpan packet);
 
   bool BeginBook(std::int32_t type, double now);
   bool BeginDetails(std::int32_t recipeId, double now);
-  bool BeginMakeSelf(double now);  // what the details show
+  bool BeginMakeSelf(double now);  // makes the recipe whose details are shown
   bool BeginDelete(std::int32_t recipeId, double now);
   bool BeginManage(double now);
-  // ArgumentError for offers or a sign that no request may carry.
+  // Throws ArgumentError for offers or a sign that cannot be sent.
   bool BeginSetShop(const Prices& offers, std::string_view title, double now);
   bool BeginQuitShop(double now);
   bool BeginShopList(double now);
@@ -99,7 +101,7 @@ class MainRecipesState {
   void ObserveOperation(std::int32_t owner, std::optional<std::int32_t> operationType);
   void Observe(double now);
   void Fail(std::optional<std::string> reason = std::nullopt);
-  // An answer to what is still out no longer opens a view.
+  // Closes the views. The answer to an outstanding request no longer opens one.
   void Close();
   void Reset();
 
@@ -109,8 +111,8 @@ class MainRecipesState {
   int OperationSerial() const { return operation.serial; }
   std::int32_t BookType() const { return bookType; }
   bool BookKnown() const { return bookKnown; }
-  bool ManageFresh() const { return manageFresh; }    // the offers may be published
-  bool DetailsFresh() const { return detailsFresh; }  // something may be made from the details
+  bool ManageFresh() const { return manageFresh; }    // the offers are current, and may be published
+  bool DetailsFresh() const { return detailsFresh; }  // the details are current, and their recipe may be made
   std::int32_t ManagerId() const { return managerId; }
   std::int32_t ShopMakerId() const { return shopMakerId; }
   std::int32_t MaximumMp() const { return maximumMp; }
@@ -119,7 +121,7 @@ class MainRecipesState {
   std::int64_t Ostra() const { return ostra; }
   const std::string& ShopTitle() const { return shopTitle; }
   const std::string& Notice() const { return notice; }
-  // By their places in the book. A new list is another object.
+  // The recipes by their places in the book. A new list is another object.
   const Snapshot<Recipes>& Book() const { return recipes; }
   const Prices& Registered() const { return *registered; }
   const Snapshot<Prices>& ShopOffers() const { return shopOffers; }
@@ -144,7 +146,7 @@ class MainRecipesState {
   void ApplyShopDetails(WireReader& reader);
   void ApplySign(ByteSpan packet);
   bool Begin(RecipeOperation next, double now, Expected about);
-  // The user has asked for it, so it may open.
+  // Shows a view that the player has requested, even after he had closed the window.
   void Turn(RecipeView next);
   void ClearOperation();
   void Show(RecipeView next) { view = closedByUser ? view : next; }

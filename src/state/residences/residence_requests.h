@@ -34,7 +34,8 @@ struct MainResidenceRequests {
   static Bytes AllCastles();
   static Bytes AllFortresses();
   static Bytes AllHalls();
-  // What the monument of heroes shows for the own character. ArgumentError, fit for the player, for too long a text.
+  // Sets the text that the monument of heroes shows for the own character. Throws ArgumentError, with a message for the
+  // player, when it is too long.
   static Bytes HeroWords(std::string_view text);
 };
 

@@ -67,7 +67,7 @@ SiegeInfoSnapshot ReadInfo(WireReader& reader) {
   return info;
 }
 
-// Of a server that has some, nothing more is read than how many.
+// Reads how many fortresses the server has. When there are any, the rest of the packet is not read.
 int ReadFortressCount(WireReader& reader) {
   const int count = reader.Count(State::MaximumResidences);
   if (count == 0) reader.End();

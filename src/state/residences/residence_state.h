@@ -22,7 +22,7 @@ struct ResidenceOpcode {
   };
 };
 
-// Times are Unix seconds, and below 1 when they are not set.
+// A castle. Times are Unix seconds, and below 1 when they are not set.
 struct ResidenceCastleInfo {
   std::int32_t id = 0, taxPercent = 0, siegeDate = 0;
   std::string ownerClan;  // empty: none
@@ -44,7 +44,7 @@ struct SiegeClanEntry {
   enum Kind : std::int32_t { OtherKind, OwnerKind, PendingKind, ApprovedKind };
 
   std::int32_t clanId = 0, crestId = 0;
-  std::int32_t kind = OtherKind;  // of a defender
+  std::int32_t kind = OtherKind;  // kind of a defender
   std::int32_t allyId = 0, allyCrestId = 0;
   std::string name, leader, allyName;
 
@@ -54,33 +54,33 @@ using SiegeClanList = std::vector<SiegeClanEntry>;
 
 struct SiegeInfoSnapshot {
   std::int32_t residenceId = 0, ownerClanId = 0, allyId = 0;
-  bool ownerLeader = false;  // the player leads the clan that owns it
+  bool ownerLeader = false;  // the player leads the clan that owns the residence
   std::string ownerClan, ownerLeaderName, allyName;
   std::int32_t siegeDate = 0;
-  std::vector<std::int32_t> timeChoices;  // for the owner
+  std::vector<std::int32_t> timeChoices;  // the times from which the owner may choose
 
   bool operator==(const SiegeInfoSnapshot&) const = default;
 };
 
-// The castles, fortresses and halls of the game world, and who is to fight for them.
+// The castles, fortresses and halls of the game world, and the clans that are to fight for them.
 class MainResidenceState {
  public:
   static constexpr int MaximumResidences = 256, MaximumClans = 500, MaximumTimeChoices = 48, MaximumName = 128;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
 
-  // None, or null, for what has not come yet.
+  // All of these are empty, or null, until their data have arrived.
   const std::optional<std::vector<ResidenceCastleInfo>>& Castles() const { return castles; }
   const std::optional<std::vector<ResidenceHallInfo>>& Halls() const { return halls; }
   const std::optional<int>& FortressCount() const { return fortressCount; }
-  const std::optional<SiegeInfoSnapshot>& Info() const { return info; }  // the last, of any residence
+  const std::optional<SiegeInfoSnapshot>& Info() const { return info; }  // the latest, of any residence
   const SiegeClanList* Attackers(std::int32_t residenceId) const;
   const SiegeClanList* Defenders(std::int32_t residenceId) const;
   const ResidenceCastleInfo* FindCastle(std::int32_t id) const;
   const ResidenceHallInfo* FindHall(std::int32_t id) const;
-  // Of the last list of clans; 0 without one.
+  // The residence of the latest list of clans; 0 without one.
   std::int32_t LastListResidence() const { return lastListResidence; }
   std::int64_t Revision() const { return revision; }
 

@@ -23,7 +23,7 @@ void CheckSelection(Rows rows, bool distinct) {
   }
 }
 
-// The server wants to know what kind of list is sold to, not which.
+// The server expects the kind of list that the items are sold to, not the list's own id.
 std::int32_t SellContext(std::int32_t listId) {
   return listId == MainCommerceRequests::BoardSellListId ? listId : MainCommerceRequests::DirectSellListId;
 }

@@ -21,22 +21,22 @@ struct CommerceRequest {
   };
 };
 
-// A row of a request. Its id is the item's for a purchase, and else the object's.
+// A row of a request. `id` is the item id for a purchase, and the object id for everything else.
 struct TransactionQuantity {
   std::int32_t id = 0;
   std::int64_t count = 0;
-  std::int32_t itemId = 0;  // only a sale names it
+  std::int32_t itemId = 0;  // used only by a sale
 };
 
-// What a refused request throws is an ArgumentError, whose text is mostly for the player.
+// Invalid requests throw ArgumentError, whose text is mostly for the player.
 struct MainCommerceRequests {
-  // The merchant has nothing to sell.
+  // Stands for the list when the merchant has nothing to sell.
   static constexpr std::int32_t DirectSellListId = 2147483647;
   static constexpr std::int32_t BoardSellListId = 9999;
 
   using Rows = std::span<const TransactionQuantity>;
 
-  // One item may stand in several rows.
+  // The same item may occur in several rows.
   static Bytes Buy(std::int32_t listId, Rows rows);
   static Bytes Sell(std::int32_t listId, Rows rows);
   static Bytes Refund(std::int32_t listId, std::span<const std::int32_t> indices);
@@ -44,7 +44,7 @@ struct MainCommerceRequests {
   static Bytes InviteTrade(std::int32_t partner);
   static Bytes AnswerTrade(bool accept) { return BeginRequest(CommerceRequest::AnswerTrade).D(accept).Bytes(); }
   static Bytes AddTrade(std::int32_t partner, const TransactionQuantity& row);
-  // A refusal ends the trade.
+  // `accept` = false ends the trade.
   static Bytes ConfirmTrade(bool accept) { return BeginRequest(CommerceRequest::ConfirmTrade).D(accept).Bytes(); }
   static Bytes CloseShop() { return BeginRequest(CommerceRequest::CloseShop).Bytes(); }
 };

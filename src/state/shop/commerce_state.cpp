@@ -38,7 +38,7 @@ std::int64_t Currency(WireReader& reader) {
   return amount;
 }
 
-// A list of products may end early.
+// Reads the items with their prices. A list of products may end early.
 Snapshot<PricedItems> Prices(WireReader& reader, PriceList list) {
   const int count = CountH(reader);
   PricedItems rows;
@@ -69,7 +69,7 @@ std::vector<InventoryItem> ReadItems(WireReader& reader, int count, const char* 
   return items;
 }
 
-// Kept entries stay where they are, and a new one fills the gap that was made last.
+// Applies the changes. Unchanged entries keep their places, and a new one fills the gap that was made last.
 std::vector<InventoryItem> Changed(const std::vector<InventoryItem>& before,
                                    const std::vector<std::pair<int, InventoryItem>>& changes) {
   std::vector<std::optional<InventoryItem>> places(before.begin(), before.end());

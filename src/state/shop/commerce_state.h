@@ -23,7 +23,7 @@ struct CommerceOpcode {
     MerchantWindow = Extended(0xB9),
   };
 };
-// What a merchant window packet begins with.
+// The field with which a merchant window packet begins.
 enum class MerchantWindow : std::int32_t { BuyList, SellLists, Close, Taxes };
 
 enum class CommerceKind { Closed, Shop, Deposit, Withdraw, TradeInvite, Trade };
@@ -40,7 +40,7 @@ enum class CommerceNews {
 // A row of a shop.
 struct PricedItem {
   InventoryItem item;
-  std::int64_t price = 0;  // of one; in the refund list, of the whole row
+  std::int64_t price = 0;  // price of one piece; in the refund list, of the whole row
   bool unlimitedStock = false;
   std::int32_t refundIndex = -1;
 
@@ -48,7 +48,7 @@ struct PricedItem {
 };
 using PricedItems = std::vector<PricedItem>;
 
-// The one business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. A shop
+// The only business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. A shop
 // and a warehouse go on behind an invitation to trade, until a trade begins. Lists are replaced whole, never changed.
 class MainCommerceState {
  public:
@@ -58,21 +58,21 @@ class MainCommerceState {
   // Nothing: the packet belongs elsewhere. After a DataError nothing has changed.
   std::optional<CommerceNews> Apply(ByteSpan packet);
   void Reset();
-  // It has been answered.
+  // Called when the invitation has been answered.
   void ForgetInvitation();
 
   CommerceKind Kind() const { return now.kind; }
   bool IsWarehouse() const { return Kind() == CommerceKind::Deposit || Kind() == CommerceKind::Withdraw; }
   std::int64_t Revision() const { return revision; }
-  std::int64_t ContentRevision() const { return contentRevision; }  // kind, lists and offers
-  std::int64_t Money() const { return now.money; }                  // when the list was told
+  std::int64_t ContentRevision() const { return contentRevision; }  // changes with the kind, the lists and the offers
+  std::int64_t Money() const { return now.money; }                  // the character's money when the list was sent
   std::int32_t ListId() const { return now.listId; }
   std::int32_t InventorySlots() const { return now.inventorySlots; }
   std::int32_t WarehouseType() const { return IsWarehouse() ? now.warehouseType : 0; }  // 1 to 4
   std::int32_t PartnerId() const { return now.partnerId; }
   std::int32_t PartnerLevel() const { return now.partnerLevel; }
-  std::int32_t InviterId() const { return now.inviterId; }  // 0: nobody asks
-  // The list that belongs to the last header has not come yet.
+  std::int32_t InviterId() const { return now.inviterId; }  // 0: there is no invitation
+  // True while the list announced by the last header has not arrived.
   bool Pending() const { return now.pending; }
   bool OwnConfirmed() const { return now.ownConfirmed; }
   bool OtherConfirmed() const { return now.otherConfirmed; }
@@ -81,12 +81,12 @@ class MainCommerceState {
   const Snapshot<PricedItems>& Buy() const { return now.buy; }
   const Snapshot<PricedItems>& Sell() const { return now.sell; }
   const Snapshot<PricedItems>& Refund() const { return now.refund; }
-  // What the warehouse list names, or what the player may put into the trade.
+  // The items that the warehouse lists, or that the player may put into the trade.
   const Snapshot<std::vector<InventoryItem>>& Available() const { return now.available; }
   const InventoryItem* FindAvailable(std::int32_t objectId) const;
   const Snapshot<ItemMap>& OwnOffer() const { return now.own.items; }
   const Snapshot<ItemMap>& OtherOffer() const { return now.other.items; }
-  // A change has been announced and is not there yet.
+  // Both are true while an announced change has not arrived.
   bool OfferPending() const { return now.own.announced || now.other.announced; }
   bool AvailabilityPending() const { return now.announcedChanges.has_value(); }
 

@@ -129,7 +129,7 @@ void MainSidebarState::ReadCategory(WireReader& reader) {
 
   SidebarCollectionCategory& category = categories[next.id];
   const SidebarCollectionCategory before = std::exchange(category, std::move(next));
-  // Another category may list it too.
+  // Another category may list the same collection.
   const auto replace = [this, &before, &category](std::set<std::int32_t>& ids, auto list) {
     std::set<std::int32_t> listed;
     for (const auto& [id, each] : categories) listed.insert((each.*list).begin(), (each.*list).end());

@@ -24,7 +24,7 @@ SidebarRanker ReadRanker(WireReader& reader) {
           .previousClass = reader.D()};
 }
 
-// The fields come in other orders than the record's.
+// Reads the fields in the order of the packet, which differs from that of the record.
 template <class... Field>
 SidebarRanker ReadFields(WireReader& reader, Field... fields) {
   SidebarRanker ranker{.name = reader.SS(MaximumName), .clan = reader.SS(MaximumName)};
@@ -104,7 +104,7 @@ bool MainSidebarState::ReadRanking(int opcode, WireReader& reader) {
       break;
     }
     case SidebarOpcode::Heroes: {
-      // The legend stands before the heroes, with a size of its own.
+      // The legend precedes the heroes, and has a size of its own.
       const int size = reader.H(), start = reader.Position();
       ReadHero(reader);
       Require(reader.Position() - start + SizeField == size, "Invalid legend record size");

@@ -5,7 +5,7 @@
 
 #include "state/packet_checks.h"
 
-// What the readers of the sidebar's packets share.
+// Helpers that the readers of the sidebar's packets share.
 namespace orvessa::sidebar {
 
 inline std::int32_t Nonnegative(std::int32_t value) {
@@ -25,7 +25,7 @@ inline std::int32_t Positive(std::int32_t value) {
 
 inline bool Flag(WireReader& reader) { return CheckedFlag(reader.C(), "Invalid sidebar flag"); }
 
-// A count, and as many elements.
+// Reads a count and as many elements.
 template <class F>
 auto ReadList(WireReader& reader, int maximum, F element) {
   std::vector<decltype(element(reader))> rows;

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets for the sidebar.
 struct SidebarOpcode {
   enum : int {
     PcCafePoints = Extended(0x0032),
@@ -48,7 +48,7 @@ struct SidebarOpcode {
   };
 };
 
-// What the client sends.
+// Opcodes of the sidebar's requests.
 struct SidebarRequest {
   enum : int {
     Missions = Extended(0x011E),

@@ -9,13 +9,13 @@
 
 namespace orvessa {
 
-// A list that comes in several packets. They count from 1.
+// A list that arrives in several packets, which are numbered from 1.
 template <class Row>
 class SidebarPages {
  public:
   static constexpr std::size_t MaximumRows = 20000;
 
-  // The whole list with its last page. A page that does not follow the last one ends the assembly.
+  // Returns the whole list with its last page. A page out of order cancels the assembly.
   std::optional<std::vector<Row>> Add(int page, int count, std::vector<Row> added) {
     Require(page >= 1 && page <= count, "Invalid sidebar page");
     if (page == 1) *this = {.next = 1, .total = count};

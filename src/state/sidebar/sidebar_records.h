@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// What an action gave, or what it costs.
+// An item that an action has given, or that it costs.
 struct SidebarReward {
   std::int32_t itemId = 0, index = 0, enchant = 0;
   std::int64_t count = 0;
@@ -18,7 +18,7 @@ struct SidebarReward {
   bool operator==(const SidebarReward&) const = default;
 };
 
-// Prices that are no items have negative ids.
+// Currencies that are not items have negative ids.
 struct SidebarCurrency {
   enum : std::int32_t { HonorCoins = -700, PcCafePoints = -100 };
 };
@@ -27,14 +27,14 @@ struct SidebarShopProduct {
   static constexpr int CostCount = 5;
 
   std::int32_t id = 0, itemId = 0;
-  std::array<SidebarReward, CostCount> costs{};  // those with item 0 or count 0 are none
+  std::array<SidebarReward, CostCount> costs{};  // entries with item 0 or count 0 are unused
   std::int32_t remaining = 0, remainingSeconds = 0, serverRemaining = 0, circle = 0;
-  std::array<std::int32_t, CostCount> probabilities{};  // of each content, in 1/100 000 of a percent
+  std::array<std::int32_t, CostCount> probabilities{};  // probability of each content, in 1/100 000 of a percent
 
   bool operator==(const SidebarShopProduct&) const = default;
 };
 
-// Each list fills only some of the fields.
+// A player in a ranking. Each list fills only some of the fields.
 struct SidebarRanker {
   std::string name, clan;
   std::int32_t world = 0, level = 0, classId = 0, race = 0, rank = 0, previous = 0, previousRace = 0, previousClass = 0;
@@ -61,7 +61,7 @@ struct SidebarCollectionItem {
 
 struct SidebarCollection {
   std::int32_t id = 0;
-  std::vector<SidebarCollectionItem> items;  // one for a slot at most
+  std::vector<SidebarCollectionItem> items;  // at most one for each slot
 
   bool operator==(const SidebarCollection&) const = default;
 };
@@ -69,7 +69,7 @@ struct SidebarCollection {
 struct SidebarCollectionCategory {
   std::int32_t id = 0, total = 0;
   std::vector<SidebarCollection> collections;
-  std::vector<std::int32_t> favorites, rewards;  // ids of collections; the rewards are those that were received
+  std::vector<std::int32_t> favorites, rewards;  // ids of collections; `rewards`: those already rewarded
 
   bool operator==(const SidebarCollectionCategory&) const = default;
 };
@@ -87,7 +87,7 @@ struct SidebarMission {
 
 struct SidebarCraftSlot {
   bool locked = false;
-  std::int32_t lockLeft = 0;  // refreshes that the lock still lasts
+  std::int32_t lockLeft = 0;  // number of refreshes for which the lock still lasts
   std::int32_t itemId = 0;    // 0: empty
   std::int64_t count = 0;
 
@@ -97,7 +97,7 @@ struct SidebarCraftSlot {
 // A zone of the subjugation.
 struct SidebarPurge {
   std::int32_t id = 0, points = 0, keys = 0;
-  std::int32_t remainingKeys = 0;  // that can still be earned in this period
+  std::int32_t remainingKeys = 0;  // keys that can still be earned in this period
 
   bool operator==(const SidebarPurge&) const = default;
 };
@@ -114,7 +114,7 @@ struct SidebarStoreOffer {
 
   std::string vendor;
   std::int32_t vendorId = 0, type = 0;
-  std::int64_t price = 0;  // of one piece
+  std::int64_t price = 0;  // price of one piece
   WorldPosition position;
   InventoryItem item;
 
@@ -130,7 +130,7 @@ struct SidebarStoreHistory {
 
 struct SidebarStoreStatistic {
   InventoryItem item;
-  std::int64_t value = 0;  // how much was traded, or the price of the deal
+  std::int64_t value = 0;  // traded amount, or price of the deal
 
   bool operator==(const SidebarStoreStatistic&) const = default;
 };

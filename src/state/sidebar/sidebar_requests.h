@@ -20,7 +20,7 @@ struct StoreItemType {
   enum : int { Equipment = 0, Enhancements = 2, Supplies = 4, All = 255 };
 };
 
-// A RangeError names the argument that a request cannot carry.
+// Invalid arguments throw a RangeError that names the argument.
 struct MainSidebarRequests {
   static constexpr int MaximumPurchase = 1'000'000, MaximumDraws = 100, CraftSlots = 5, MaximumSearchLength = 64;
   static constexpr std::size_t MaximumMaterials = 100;
@@ -57,10 +57,10 @@ struct MainSidebarRequests {
   static Bytes CraftLock(std::int32_t slot);
   static Bytes CraftRefresh() { return BeginRequest(SidebarRequest::CraftRefresh).Bytes(); }
   static Bytes CraftMake() { return BeginRequest(SidebarRequest::CraftMake).Bytes(); }
-  // The amount of each object.
+  // `materials`: the amount of each object.
   static Bytes CraftExtract(const std::map<std::int32_t, std::int64_t>& materials);
 
-  // ArgumentError for a search that the server does not know.
+  // Throws ArgumentError for a search that the server does not know.
   static Bytes StoreSearch(std::string_view text, int type, int itemType, int subType, bool collection);
   static Bytes StoreStatistics() { return BeginRequest(SidebarRequest::StoreStatistics).Bytes(); }
 };

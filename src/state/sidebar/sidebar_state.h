@@ -10,22 +10,22 @@
 
 namespace orvessa {
 
-// What the server tells about the features of the sidebar. Each part counts its changes; a count never goes back.
+// The server's data for the features of the sidebar. Each part counts its changes; a count never goes back.
 class MainSidebarState {
  public:
   static constexpr int MyRankCount = 6, MyOlympiadCount = 15, CraftSlotCount = 5, CategoryCount = 7;
 
-  // Whether the packet belonged here. After a DataError nothing has changed, but a list of several pages that has lost
-  // one begins anew.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged, except that a list of
+  // several pages with a missing page starts anew.
   bool Apply(ByteSpan packet);
   void Reset();
 
-  // With what was registered since its category came. Null for one that is not known.
+  // Returns the collection including what was registered since its category arrived, or null for an unknown one.
   const SidebarCollection* Collection(std::int32_t id) const;
   bool CollectionFavorite(std::int32_t id) const { return favorites.contains(id); }
   bool CollectionClaimed(std::int32_t id) const { return claimedCollections.contains(id); }
   const std::map<std::int32_t, SidebarCollectionCategory>& CollectionCategories() const { return categories; }
-  // The seconds that a bonus still lasts.
+  // The bonuses and the seconds that each still lasts.
   const std::map<std::int32_t, std::int32_t>& CollectionPeriods() const { return periods; }
 
   // Whether the last packet was a page that others follow.
@@ -94,7 +94,7 @@ class MainSidebarState {
   std::int64_t storeRevision = 0;
 
  private:
-  // Each tells whether the packet was its own. The reader stands behind the opcode.
+  // All of these return whether they handled the packet. `reader` is expected right after the opcode.
   bool ReadShop(int opcode, WireReader& reader);
   bool ReadRanking(int opcode, WireReader& reader);
   bool ReadCollections(int opcode, WireReader& reader);
@@ -116,7 +116,7 @@ class MainSidebarState {
   SidebarPages<SidebarStoreOffer> storePages;
   SidebarPages<SidebarStoreHistory> historyPages;
   std::map<std::int32_t, SidebarCollectionCategory> categories;
-  std::map<std::int32_t, SidebarCollection> collectionUpdates;  // newer than their category
+  std::map<std::int32_t, SidebarCollection> collectionUpdates;  // received after their category
   std::map<std::int32_t, std::int32_t> periods;
   std::set<std::int32_t> favorites, claimedCollections;
 };

@@ -10,7 +10,7 @@ struct SkillEnchantRequest {
   enum : int { Info = Extended(0x0E), Enchant = Extended(0x0F), Detail = Extended(0x43) };
 };
 
-// Their errors are fit for the player.
+// Errors carry a message for the player.
 struct MainSkillEnchantRequests {
   static Bytes Info(const KnownSkill& skill);
   static Bytes Detail(const MainSkillEnchantTarget& target, std::int32_t type);

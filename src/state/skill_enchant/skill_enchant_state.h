@@ -14,13 +14,13 @@ struct SkillEnchantOpcode {
   enum : int { List = Extended(0x29), Routes = Extended(0x2A), Details = Extended(0x5F), Result = Extended(0xA8) };
 };
 
-// 2 and 3 are refused everywhere.
+// Servers refuse the types 2 and 3 everywhere.
 struct SkillEnchantType {
   enum : std::int32_t { Normal = 0, Blessed = 1, Immortal = 4 };
   static constexpr bool IsSupported(std::int32_t type) { return type == Normal || type == Blessed || type == Immortal; }
 };
 
-// A sub-level holds the route and the step on it: 2003 is the third step of the second.
+// A sub-level holds the route and the step on it: 2003 is the third step of the second route.
 constexpr int EnchantRouteOf(int subLevel) { return subLevel / 1000; }
 constexpr int EnchantStepOf(int subLevel) { return subLevel % 1000; }
 
@@ -46,7 +46,7 @@ struct MainSkillEnchantRequirement {
   bool operator==(const MainSkillEnchantRequirement&) const = default;
 };
 
-// What one step costs, and how likely it is.
+// The cost and the chance of one step.
 struct MainSkillEnchantDetails {
   std::int32_t enchantType = 0, skillId = 0, level = 0, subLevel = 0;
   std::int64_t spCost = 0;
@@ -63,12 +63,12 @@ struct MainSkillEnchantResult {
   bool operator==(const MainSkillEnchantResult&) const = default;
 };
 
-// What the server offers for the enchanting of skills. Details and results are told apart by their identity.
+// The server's offers for the enchanting of skills. New details and results are recognised by their new object.
 class MainSkillEnchantState {
  public:
   static constexpr int MaximumTargets = 8190, MaximumRoutes = 6, MaximumRequirements = 2;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Close();
   void Reset();

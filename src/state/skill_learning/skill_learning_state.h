@@ -21,7 +21,7 @@ struct SkillLearningOpcode {
   };
 };
 
-// Who teaches: it decides what a skill costs.
+// The kind of teacher, which decides what a skill costs.
 struct AcquireType {
   enum : std::int32_t { Unknown = -1, Skills = 0, Clan = 2, Special = 10 };
 
@@ -44,10 +44,10 @@ struct MainSkillOffer {
   bool operator==(const MainSkillOffer&) const = default;
 
   std::int32_t skillId = 0, level = 0, acquireType = AcquireType::Unknown;
-  std::int64_t spCost = 0;  // or the clan's reputation
+  std::int64_t spCost = 0;  // SP, or the clan's reputation for a clan skill
   std::int32_t minimumLevel = 0;
   bool isNew = false;
-  std::int32_t requirementCount = 0;  // of items, which only a list without a type names
+  std::int32_t requirementCount = 0;  // number of required items, set only by a list without a type
   SkillRequirements requirements;
 };
 
@@ -66,24 +66,24 @@ struct MainSkillAcquisitionResult {
   std::int32_t systemMessageId = 0;
 };
 
-// What can be learned, and on which terms. Details and results are told apart by their identity.
+// The skills that can be learned, and their terms. New details and results are recognised by their new object.
 class MainSkillAcquisitionState {
  public:
   static constexpr int MaximumSkills = 2048, MaximumRequirements = 128;
-  static constexpr int MaximumKnownSkills = 8 * MaximumSkills;  // whose price is kept
+  static constexpr int MaximumKnownSkills = 8 * MaximumSkills;  // number of skills whose price is kept
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // The next list without a type is of this one. ArgumentError for an unknown type.
+  // Announces that the next list without a type is of this one. Throws ArgumentError for an unknown type.
   void ExpectNpcList(std::int32_t acquireType);
   void CancelNpcListExpectation() { expectedNpcType = AcquireType::Unknown; }
 
-  // Details that are asked for only to show a price.
+  // Marks a request for details that only serves to show a price.
   bool BeginPrefetch(std::int32_t id, std::int32_t level) { return prefetching.insert(Key(id, level)).second; }
   bool IsPrefetching(std::int32_t id, std::int32_t level) const { return prefetching.contains(Key(id, level)); }
   void CancelPrefetch(std::int32_t id, std::int32_t level) { prefetching.erase(Key(id, level)); }
   void CancelAllPrefetch() { prefetching.clear(); }
-  // Null while they are not known.
+  // Returns null while the requirements are not known.
   const SkillRequirements* KnownRequirements(std::int32_t id, std::int32_t level) const;
 
   void Close();

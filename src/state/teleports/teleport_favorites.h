@@ -16,11 +16,11 @@ class MainTeleportFavorites {
  public:
   static constexpr int MaximumIds = 4096;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   void Reset();
 
-  const std::vector<std::int32_t>& Ids() const { return ids; }  // as the server lists them, each once
+  const std::vector<std::int32_t>& Ids() const { return ids; }  // in the server's order, without duplicates
   bool Known() const { return known; }
   std::int64_t Revision() const { return revision; }
 

@@ -9,7 +9,7 @@ struct TeleportRequest {
 };
 
 struct MainTeleportRequests {
-  // The own character casts it as soon as the server has begun a teleport.
+  // Skill that the own character casts as soon as the server has begun a teleport.
   static constexpr std::int32_t CastSkillId = 60018;
 
   static Bytes Teleport(std::int32_t teleportId) {

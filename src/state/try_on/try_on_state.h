@@ -19,7 +19,7 @@ struct TryOnOpcode {
 
 struct MainMerchantPreviewOffer {
   std::int32_t itemId = 0, type2 = 0;
-  std::int64_t bodyPart = 0, price = 0;  // of trying it on
+  std::int64_t bodyPart = 0, price = 0;  // `price` is the fee for trying the item on
 
   bool operator==(const MainMerchantPreviewOffer&) const = default;
 };
@@ -54,7 +54,7 @@ struct MainMerchantPreviewResult {
   std::array<std::int32_t, int(MainMerchantPreviewSlot::Last) + 1> slots{};
 };
 
-// What a merchant lets one try on, for a fee. A list is good until a try has failed or the window has closed.
+// Items that the player can try on for a fee. A list is valid until a try has failed or the window has closed.
 class MainMerchantPreviewState {
  public:
   static constexpr int MaximumSelection = 100, MaximumOffers = 2977;
@@ -62,19 +62,19 @@ class MainMerchantPreviewState {
 
   using Selection = std::span<const std::int32_t>;
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
+  // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
-  // What the selection costs; none when it cannot be asked for.
+  // Returns the price of the selection, or nothing when it cannot be requested.
   std::optional<std::int64_t> Quote(Selection selected) const;
   bool Affordable(Selection selected) const;
-  // ArgumentError for what Affordable refuses, and for another selection than the one that is waited for.
+  // Throws ArgumentError for a selection that Affordable refuses, or other than the one that is outstanding.
   void RequireSelection(Selection selected) const;
   bool BeginPreview(Selection selected, double now);
-  // These three end the wait, and do nothing without one.
+  // All of these end the wait for an answer, and do nothing when there is none.
   void Observe(double now);
   void Fail(std::string reason);
   void ServerMessage(const MainSystemMessage& message);
-  // An answer to what was sent may still come.
+  // Closes the window. The answer to a request that was sent may still arrive.
   void Close();
   void Reset();
 

@@ -9,7 +9,7 @@ namespace orvessa {
 
 namespace {
 
-// One packet on its way to one actor. Every function reads and checks all of it before it writes.
+// Applies one packet to one actor. Every function reads and checks the whole packet before it writes.
 class ActorEvent {
  public:
   ActorEvent(ByteSpan packet, ActorTable& actors, double now)
@@ -155,7 +155,7 @@ class ActorEvent {
   static constexpr const char* IdentityRule = "Actor action identity";
 
   void LevelUp() {
-    if (reader.Remaining() != 3 * 4) return;  // another form of it, which shows nothing
+    if (reader.Remaining() != 3 * 4) return;  // another form of the packet, which shows nothing
     const std::int32_t id = reader.D();
     reader.Skip(4);
     WorldEntity* actor = Finish(id, reader.D() == 0, "Level-up event");
@@ -165,7 +165,7 @@ class ActorEvent {
     ++actor->socialEchoes;
   }
 
-  // The packet must end here, with a possible id and valid fields. Null when the actor is not known.
+  // Checks that the packet ends here, with a valid id and valid fields. Returns null when the actor is not known.
   WorldEntity* Finish(std::int32_t id, bool valid, const char* rule) {
     reader.End();
     Require(id >= 1 && valid, rule);

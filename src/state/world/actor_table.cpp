@@ -29,7 +29,7 @@ void ActorTable::Remove(std::int32_t id) {
 void ActorTable::ObserveStoreTitle(MainPrivateStoreMessage message) {
   const std::int32_t ownerId = message.ownerId;
   if (WorldEntity* owner = Find(ownerId)) {
-    // An actor can exist before its info has come. What still waits for that is older than this sign.
+    // An actor can exist before its info has arrived. A sign that still waits for the info is older than this one.
     ApplyPendingTitle(*owner);
     return message.Apply(*owner);
   }

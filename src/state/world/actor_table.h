@@ -11,11 +11,10 @@
 
 namespace orvessa {
 
-// In the order in which the server announced them. Whoever keeps an actor beyond its removal keeps a harmless stale
-// one.
+// The actors in the order in which the server announced them. A removed actor is stale but harmless to its holders.
 using EntityMap = OrderedMap<std::int32_t, std::shared_ptr<WorldEntity>>;
 
-// The actors of the world by object id, with what waits for an actor and what outlasts it.
+// The actors of the world by object id, the data that wait for an actor, and the data that outlast one.
 class ActorTable {
  public:
   static constexpr std::size_t MaximumEntities = 10000, MaximumPendingTitles = 10000, MaximumNpcTemplateNames = 8192;
@@ -26,18 +25,18 @@ class ActorTable {
 
   const EntityMap& Entities() const { return entities; }
   WorldEntity* Find(std::int32_t id) const;
-  // Adds the actor when it is not known. DataError when there is no room for it.
+  // Returns the actor, and adds it when it is not known. Throws DataError when there is no room for it.
   WorldEntity& Entity(std::int32_t id);
-  // Throws what Entity would, for a packet that changes something else first.
+  // Throws if Entity(id) would. For packets that change something else first.
   void RequireRoom(std::int32_t id) const;
   void Remove(std::int32_t id);
 
-  // A sign that comes before its owner waits until ApplyPendingTitle.
+  // A sign that arrives before its owner waits until ApplyPendingTitle.
   void ObserveStoreTitle(MainPrivateStoreMessage message);
   void ApplyPendingTitle(WorldEntity& actor);
   const auto& PendingTitles() const { return pendingTitles; }
 
-  // An empty name is not remembered.
+  // Remembers the name unless it is empty.
   void RememberNpcName(std::int32_t templateId, const std::string& name);
   const auto& NpcNames() const { return npcNames; }
 

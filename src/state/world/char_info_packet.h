@@ -6,13 +6,13 @@
 
 namespace orvessa {
 
-// All that is shown of another player.
+// Everything that is shown of another player.
 class MainCharInfoPacket {
  public:
   // The two sections state their sizes: these, plus two bytes for each unit of text and each listed id.
   static constexpr int SectionBaseSize = 413, NameSectionBaseSize = 32;
 
-  // The reader stands behind the sub-opcode.
+  // `reader` is expected right after the sub-opcode.
   static MainCharInfoPacket Read(WireReader& reader);
   void Apply(WorldEntity& actor, double now) const;
 

@@ -21,7 +21,7 @@ struct CharacterLook {
   std::int32_t hairStyle = 0, hairColor = 0;
   std::int32_t face = 0;  // 0 is the body's own
 
-  // The default look for null.
+  // Both return the default look for null.
   static CharacterLook Of(const CharacterSlot* slot);
   static CharacterLook Of(const WorldEntity* actor);
 

@@ -4,7 +4,7 @@ namespace orvessa {
 
 void CharacterStatsState::Merge(const CharacterStatsState& update) {
   using S = CharacterStatsState;
-  // An optional that holds a value and a flag that is set both test true.
+  // Works for optionals and flags alike: one that holds a value, or is set, tests true.
   const auto takeOne = [&](auto field) {
     if (update.*field) this->*field = update.*field;
   };

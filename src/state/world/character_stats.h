@@ -22,13 +22,13 @@ struct CharacterStatsState {
   std::optional<std::int32_t> fireDefense, waterDefense, windDefense, earthDefense, holyDefense, darkDefense,
       attackElement, elementAttack;
 
-  // The points themselves stand in the WorldEntity; these say which of them the server has sent.
+  // The points themselves are in the WorldEntity; these flags tell which of them the server has sent.
   bool currentHpKnown = false, maximumHpKnown = false;
   bool currentMpKnown = false, maximumMpKnown = false;
   bool currentCpKnown = false, maximumCpKnown = false;
 
   void Changed() { ++revision; }
-  // Takes what the update knows and keeps the rest.
+  // Copies the values that `update` knows and keeps the rest.
   void Merge(const CharacterStatsState& update);
 
   bool operator==(const CharacterStatsState&) const = default;

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Says which optional components follow in a packet. Component 0 is the highest bit of the first byte.
+// The mask that tells which optional components follow in a packet. Component 0 is the highest bit of the first byte.
 class ComponentMask {
  public:
   ComponentMask() = default;

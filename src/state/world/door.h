@@ -10,7 +10,7 @@ namespace orvessa {
 
 struct WorldEntity;
 
-// What is known of an actor that is a door or a static object.
+// The additional state of an actor that is a door or a static object.
 struct MainDoorState {
   static constexpr std::int32_t StaticType = 0, DoorType = 1;
 
@@ -18,20 +18,20 @@ struct MainDoorState {
   std::int32_t meshIndex = 1, damageGrade = 0, type = DoorType;
   bool hasState = false, closed = false;
   bool targetable = true, enemy = false, showHp = false;
-  double stateChangedAt = 0;  // when it last opened or closed
+  double stateChangedAt = 0;  // time when it last opened or closed
   std::int64_t stateRevision = 0;
 
   bool IsStatic() const { return type == StaticType; }
   bool operator==(const MainDoorState&) const = default;
 };
 
-// Any of the three packets about a door: all of it, its state, or only its permanent id.
+// Any of the three packets about a door: one has all its data, one its state, one only its permanent id.
 struct MainDoorPacket {
   std::int32_t objectId = 0, permanentId = 0, type = MainDoorState::DoorType, meshIndex = 1;
   std::int32_t hp = 0, maxHp = 0, damageGrade = 0;
   bool snapshot = false, hasState = false, targetable = true, closed = false, enemy = false, showHp = false;
 
-  // None for another packet.
+  // Returns nothing for another packet.
   static std::optional<MainDoorPacket> TryRead(ByteSpan packet);
   void Apply(WorldEntity& entity, double now) const;
   bool IsDoor() const { return type == MainDoorState::DoorType; }
@@ -41,7 +41,7 @@ struct MainDoorPacket {
 struct MainDoorConfirmation {
   std::int32_t messageId = 0, requesterId = 0, timeMilliseconds = 0;
 
-  // None for another packet or another question.
+  // Returns nothing for another packet or another question.
   static std::optional<MainDoorConfirmation> TryRead(ByteSpan packet);
   Bytes Answer(bool accept) const;
 

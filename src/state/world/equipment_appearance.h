@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The paper-doll of a player: for each slot the item that is worn, and the item that it is made to look like.
+// The equipment of a player: for each slot the worn item, and the item whose look it has.
 class EquipmentAppearance {
  public:
   static constexpr int SlotCount = 60;
@@ -27,11 +27,11 @@ class EquipmentAppearance {
   EquipmentAppearance() = default;
   EquipmentAppearance(std::span<const std::int32_t> displayIds, std::span<const std::int32_t> visualIds);
 
-  // The form of the character list.
+  // Reads the form used in the character list.
   static EquipmentAppearance Selection(WireReader& reader);
-  // The form of another player's info, with the augmentations skipped.
+  // Reads the form used in another player's info, and skips the augmentations.
   static EquipmentAppearance Character(WireReader& reader);
-  // One id for each of the slots; the other slots stay empty.
+  // Reads one id for each of `slots`; the other slots stay empty.
   static Ids ReadSlots(WireReader& reader, std::span<const int> slots);
 
   std::int32_t Display(int slot) const { return display.at(slot); }
@@ -45,7 +45,7 @@ class EquipmentAppearance {
   Ids display{}, visual{};
 };
 
-// What an NPC holds and wears.
+// The items that an NPC holds and wears.
 struct NpcEquipmentAppearance {
   NpcEquipmentAppearance(std::int32_t rightHandItemId, std::int32_t chestItemId, std::int32_t leftHandItemId,
                          bool componentPresent);

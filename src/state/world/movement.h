@@ -17,33 +17,33 @@ struct MainWorldMovement {
 
   int opcode = 0;
   std::int32_t objectId = 0;
-  std::int32_t targetId = 0, distance = 0;  // whom it follows, and how near it wants to get
+  std::int32_t targetId = 0, distance = 0;  // the actor that it follows, and the distance that it keeps
   std::int32_t heading = 0, rotationSpeed = 0;
   WorldPosition origin, target;
 
-  // None for another packet.
+  // Returns nothing for another packet.
   static std::optional<MainWorldMovement> TryRead(ByteSpan packet);
   void Apply(WorldEntity& actor) const;
 
   bool ChangesPosition() const { return opcode != WorldOpcode::StopRotation; }
   bool StartsMovement() const { return opcode == WorldOpcode::MoveToLocation || opcode == WorldOpcode::MoveToTarget; }
   bool EndsMovement() const { return opcode == WorldOpcode::MoveToLocation && origin == target; }
-  // Where the actor will stop: `distance` short of a target that it follows.
+  // The point where the actor will stop: `distance` short of a target that it follows.
   WorldPosition Destination() const;
 
   bool operator==(const MainWorldMovement&) const = default;
 };
 
-// An actor begins to turn.
+// The packet about an actor that begins to turn.
 struct MainWorldRotation {
   std::int32_t objectId = 0, heading = 0, side = 0, speed = 0;
 
-  // The reader stands behind the opcode.
+  // `reader` is expected right after the opcode.
   static MainWorldRotation Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 };
 
-// The path that the server has planned for the own character. It is a buffer to be used again and again.
+// The path that the server has planned for the own character. It is a reusable buffer.
 struct MoveRoute {
   static constexpr int Capacity = 256;
 
@@ -59,7 +59,7 @@ struct MoveRouteProtocol {
   static constexpr int Version = 1, RouteOpcode = 0x0F11, CapabilityMoveRoute = 2, MaxPoints = MoveRoute::Capacity;
 
   static bool Is(ByteSpan packet) { return PacketKey(packet) == WorldOpcode::MoveRoute; }
-  // False for another packet or another version. `into` changes only when the answer is true.
+  // Returns false for another packet or another version, and then leaves `into` unchanged.
   static bool TryRead(ByteSpan packet, MoveRoute& into);
 };
 

@@ -140,7 +140,7 @@ void ApplySummonInfo(WireReader& reader, std::int32_t summonType, ActorTable& ac
   ApplyCreature(values, actor, actors);
   actor.summonType = summonType;
   if (actor.objectId == ownSummonId) actor.summonOwnerId = playerId;
-  // The speeds of the own companion come from its own info, which knows better than the table.
+  // The speeds of the own companion come from its own info, which is more exact than the table.
   if (actor.summonOwnerId != playerId || !actor.npcSpeedBaseKnown) actor.ApplyNpcSpeedBase();
   if (!actor.npcEquipment) actor.npcEquipment = NpcEquipmentAppearance::Empty();
 }

@@ -30,13 +30,13 @@ struct NpcComponent {
   };
 };
 
-// The packets that announce every actor that is no player. Each reader stands behind the opcode.
+// These packets announce all actors other than players. The readers are expected right after the opcode.
 void ApplyNpcInfo(WireReader& reader, ActorTable& actors);
 void ApplyServerObjectInfo(WireReader& reader, ActorTable& actors);
 void ApplySummonInfo(WireReader& reader, std::int32_t summonType, ActorTable& actors, std::int32_t playerId,
                      std::int32_t ownSummonId);
 
-// Makes the own companion an actor like any other. What is not `full` only refreshes one that exists.
+// Adds the own companion to the actors. Without `full`, only updates an actor that exists.
 void MirrorOwnedSummon(const MainPetInfo& info, bool full, ActorTable& actors, std::int32_t playerId);
 
 }  // namespace orvessa

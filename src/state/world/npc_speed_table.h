@@ -17,12 +17,12 @@ struct NpcSpeeds {
 // The base speeds of NPC templates, which the server's NPC info leaves out.
 class MainNpcSpeedTable {
  public:
-  // A row on each line: template id, run speed, walk speed, divided by tabs. With a fourth column the row holds only
-  // for NPCs of exactly that name, and before the template's general row. Lines that begin with # are comments.
-  // DataError for any other line.
+  // Expects one row a line: template id, run speed and walk speed, separated by tabs. A row with a name in a fourth
+  // column applies only to NPCs of exactly that name, and takes precedence over the template's general row. Lines that
+  // begin with # are comments. Any other line throws DataError.
   explicit MainNpcSpeedTable(std::string_view text);
 
-  // The table among the resources; an empty one when it is missing or broken.
+  // Returns the table from the resources, or an empty one when it is missing or broken.
   static const MainNpcSpeedTable& BuiltIn();
 
   std::optional<NpcSpeeds> TryGet(std::int32_t templateId, std::string_view serverName) const;

@@ -129,7 +129,7 @@ void MainUserInfoPacket::ReadComponent(int component, WireReader& reader) {
   ReadBody(component, body);
 }
 
-// The size of a fixed body was checked; what is left unread at its end is not used.
+// The size of a fixed body has been checked already. Fields that are left unread at its end are not used.
 void MainUserInfoPacket::ReadBody(int component, WireReader& body) {
   CharacterStatsState& stats = values.characterStats;
   switch (component) {

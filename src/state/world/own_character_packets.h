@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The own character, or only those groups of its values that have changed.
+// The packet about the own character, or about those groups of its values that have changed.
 class MainUserInfoPacket {
  public:
   enum Component : int {
@@ -39,13 +39,13 @@ class MainUserInfoPacket {
     Trailer = 29,
   };
   static constexpr int ComponentCount = 30;
-  // With the two bytes of the size itself. 0: not fixed.
+  // Size of each component, including the two bytes of the size itself. 0: the size varies.
   static constexpr std::array<int, ComponentCount> BlockSizes{0, 0,  18, 14, 39, 7,  19, 6, 76, 14, 18, 18, 18, 18, 5,
                                                               0, 34, 19, 16, 4,  10, 17, 9, 34, 6,  28, 18, 0,  0,  0};
 
   static bool SupportedRace(std::int32_t race) { return (race >= 0 && race <= 6) || race == 30 || race == 31; }
 
-  // The reader stands behind the opcode.
+  // `reader` is expected right after the opcode.
   static MainUserInfoPacket Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 
@@ -68,12 +68,12 @@ class MainCharacterSelectedPacket {
   static constexpr int MinutesPerDay = 1440;
   static constexpr int ReservedTailSize = 84;
 
-  // The reader stands behind the opcode.
+  // `reader` is expected right after the opcode.
   static MainCharacterSelectedPacket Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 
   std::int32_t ObjectId() const { return values.objectId; }
-  int GameMinute() const { return gameMinute; }  // of the day; -1 when the server's is none
+  int GameMinute() const { return gameMinute; }  // minute of the day; -1 when the server sent an invalid one
 
  private:
   WorldEntity values;

@@ -15,11 +15,11 @@ struct PrimitiveShape {
     bool operator==(const Line&) const = default;
   };
 
-  // None for another packet.
+  // Returns nothing for another packet.
   static std::optional<PrimitiveShape> TryRead(ByteSpan packet);
 
   std::string name;
-  std::vector<Line> lines;  // none: it is taken away
+  std::vector<Line> lines;  // empty: the drawing is removed
 };
 
 }  // namespace orvessa

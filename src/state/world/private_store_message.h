@@ -14,10 +14,10 @@ struct WorldEntity;
 // The text on the sign of a player's store or workshop.
 struct MainPrivateStoreMessage {
   std::int32_t ownerId = 0;
-  bool buy = false, manufacture = false;  // neither: it sells
+  bool buy = false, manufacture = false;  // neither: a selling store
   std::string title;
 
-  // None for another packet.
+  // Returns nothing for another packet.
   static std::optional<MainPrivateStoreMessage> TryRead(ByteSpan packet);
   void Apply(WorldEntity& actor) const;
 

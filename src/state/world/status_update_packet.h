@@ -9,7 +9,7 @@ namespace orvessa {
 
 struct WorldEntity;
 
-// A server may send other values too; those are ignored.
+// The attributes that are used. A server may send others too; those are ignored.
 enum class StatusAttribute : std::uint8_t {
   Level = 1,
   Experience = 2,
@@ -44,7 +44,7 @@ struct StatusEntry {
   StatusAttribute type{};
   std::int64_t value = 0;
 
-  // These two travel as 64 bits, all others as 32.
+  // Hp and MaxHp are sent as 64 bits, all other values as 32.
   bool IsWide() const { return type == StatusAttribute::Hp || type == StatusAttribute::MaxHp; }
 };
 
@@ -53,7 +53,7 @@ struct StatusUpdatePacket {
   std::int32_t objectId = 0;
   std::vector<StatusEntry> entries;
 
-  // The reader stands behind the opcode.
+  // `reader` is expected right after the opcode.
   static StatusUpdatePacket Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 };

@@ -11,7 +11,7 @@ namespace orvessa {
 
 namespace {
 
-// Takes whole numbers.
+// Converts whole numbers to a position, or returns nothing when one does not fit.
 std::optional<WorldPosition> Narrow(double x, double y, double z) {
   using Limits = std::numeric_limits<std::int32_t>;
   if (std::min({x, y, z}) < Limits::min() || std::max({x, y, z}) > Limits::max()) return std::nullopt;

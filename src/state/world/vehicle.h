@@ -27,7 +27,7 @@ struct VehicleState : Course {
   // The heading of the deck's X axis: a quarter turn from the course.
   std::int32_t DeckHeading() const { return ((heading & 0xFFFF) + 16384) & 0xFFFF; }
 
-  // Between the deck and the world. Both throw an OverflowError for a point beyond the range of coordinates.
+  // Convert between deck and world. Both throw OverflowError for a point beyond the range of coordinates.
   WorldPosition ToWorld(WorldPosition local, double now) const;
   WorldPosition ToLocal(WorldPosition world, double now) const;
   std::optional<WorldPosition> TryToWorld(WorldPosition local, double now) const;

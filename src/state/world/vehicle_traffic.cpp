@@ -13,7 +13,7 @@ bool Rides(const WorldEntity* actor, std::int32_t vehicleId) {
   return actor && actor->passenger && actor->passenger->vehicleId == vehicleId;
 }
 
-// Both travel in straight lines, so what fits at the ends of their courses fits in between.
+// Checks only the ends of both courses: both are straight lines, so everything in between fits, too.
 void RequireFit(VehicleState vehicle, const PassengerState& passenger) {
   vehicle.moving = false;
   for (const WorldPosition centre : {vehicle.origin, vehicle.destination}) {

@@ -15,9 +15,9 @@ class VehicleTraffic {
  public:
   static constexpr std::size_t MaximumVehicles = 256;
 
-  // A packet that would put a passenger beyond the range of coordinates is refused with an OverflowError.
+  // Throws OverflowError for a packet that would put a passenger beyond the range of coordinates.
   bool Apply(ByteSpan packet, ActorTable& actors, double now);
-  // Sets its riders down where they are.
+  // Removes the vehicle, and puts its passengers down where they are.
   void RemoveVehicle(std::int32_t id, ActorTable& actors, double now);
   void AdvancePassengers(ActorTable& actors, double now) const;
 

@@ -9,7 +9,7 @@ namespace orvessa {
 
 struct WeatherTimeline;
 
-// The numbers are those of the packet.
+// The values are those of the packet.
 enum class WeatherKind : std::uint8_t { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
 
 // The server's forecast for an area.
@@ -18,9 +18,9 @@ struct WeatherProtocol {
   static constexpr int MaxSegments = 64, FlagEvent = 1;
 
   static bool Is(ByteSpan packet) { return PacketKey(packet) == WorldOpcode::WeatherTimeline; }
-  // False for another packet or another version. `into` changes only when the answer is true.
+  // Returns false for another packet or another version, and then leaves `into` unchanged.
   static bool TryRead(ByteSpan packet, WeatherTimeline& into);
-  // Refuses a value outside 0..1.
+  // Returns `value`, and throws when it is outside 0..1.
   static float Unit(float value, const char* what);
 };
 

@@ -17,7 +17,7 @@
 
 namespace orvessa {
 
-// On the wire an NPC's id is its template id plus this; template ids reach as far again.
+// In packets an NPC's id is its template id plus this offset. Template ids go up to the same number.
 inline constexpr std::int32_t NpcIdOffset = 1000000;
 constexpr bool IsWireNpcId(std::int32_t id) { return id > NpcIdOffset && id <= 2 * NpcIdOffset; }
 
@@ -53,7 +53,7 @@ struct WorldRotationState {
   bool operator==(const WorldRotationState&) const = default;
 };
 
-// One actor: a player, an NPC, a summon, a door. The packet decoders write it; everybody else reads it and finds
+// One actor: a player, an NPC, a summon, a door. Only the packet decoders change it; all others read it, and detect
 // changes by its revisions and by the identity of its snapshots. Times are seconds at which a packet arrived.
 struct WorldEntity {
   static constexpr double PostureTransitionSeconds = 2.5;
@@ -65,7 +65,7 @@ struct WorldEntity {
 
   explicit WorldEntity(std::int32_t objectId = 0) : objectId(objectId) {}
 
-  // Who it is.
+  // Identity
   std::int32_t objectId;
   std::int32_t templateId = 0;  // 0 for players
   bool isNpc = false;           // also summons, server objects and doors
@@ -75,7 +75,7 @@ struct WorldEntity {
   std::int32_t serverObjectType = 0, serverObjectEffect = 0;
   std::optional<MainDoorState> door;
 
-  // Where it is and how it moves.
+  // Position and movement
   WorldPosition position;     // the last one that the server gave
   WorldPosition destination;  // where it is heading while it moves
   std::int32_t heading = 0;
@@ -89,16 +89,16 @@ struct WorldEntity {
   WorldRotationState rotation;
   std::optional<PassengerState> passenger;
 
-  // How it fights.
+  // Combat
   double hp = 0, mp = 0, cp = 0, maxHp = 0, maxMp = 0, maxCp = 0;
   bool dead = false;
-  bool attackable = false;  // without forcing
+  bool attackable = false;  // can be attacked without forcing it
   std::int32_t physicalAttackSpeed = 0, magicAttackSpeed = 0;
   double attackMultiplier = 1;
   std::optional<ActorCombatPresentation> combatVisuals;
   CharacterStatsState characterStats;
 
-  // What it does.
+  // Activity
   bool sitting = false, fakeDeath = false;
   std::int32_t postureAction = Posture::None;
   std::int32_t chairId = 0;
@@ -117,7 +117,7 @@ struct WorldEntity {
   std::int32_t operationType = StoreOperation::None;
   std::string privateStoreSellTitle, privateStoreBuyTitle, privateStoreManufactureTitle;
 
-  // How it looks.
+  // Appearance
   std::int32_t hairStyle = 0, hairColor = 0, face = 0;
   Snapshot<EquipmentAppearance> equipment;
   Snapshot<NpcEquipmentAppearance> npcEquipment;
@@ -130,7 +130,7 @@ struct WorldEntity {
   std::uint32_t nameColorBgr = 0xFFFFFF, titleColorBgr = 0xFFFFFF;
   bool nameColorKnown = false, titleColorKnown = false, npcNameHidden = false, hero = false;
 
-  // Where it belongs.
+  // Clan, reputation and relation to others
   std::int64_t relation = 0;
   std::int32_t reputation = 0;
   std::int32_t pvpFlag = 0;  // 1 flagged, 2 flagged and blinking
@@ -153,7 +153,7 @@ struct WorldEntity {
   std::string PrivateStoreLabel() const;
   double MovementSpeed() const;  // units per second
 
-  // For the decoders. Those that can refuse a value do so before they change anything.
+  // For the packet decoders. Functions that can refuse a value do so before they change anything.
   void RequireIdentity(std::int32_t id, const char* message) const;
   void SetPosition(WorldPosition value);
   void SetHeading(std::int32_t value);

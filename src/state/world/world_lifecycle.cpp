@@ -12,7 +12,7 @@ namespace {
 std::int32_t Id(WireReader& reader) { return ReadId(reader, "Invalid world object"); }
 bool Flag(WireReader& reader) { return CheckedFlag(reader.C(), "Invalid world flag"); }
 
-// One layout with two variants: an item that lies there, and one that an actor has just dropped.
+// Reads an item on the ground. There are two variants: an item that lies there, and one that was just dropped.
 GroundItem ReadGroundItem(WireReader& reader, bool dropped) {
   GroundItem item;
   if (dropped) item.sourceId = Id(reader);

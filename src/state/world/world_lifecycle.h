@@ -9,7 +9,7 @@ namespace orvessa {
 
 struct GroundItem {
   std::int32_t objectId = 0, itemId = 0;
-  std::int32_t sourceId = 0;  // who dropped it, when that is known
+  std::int32_t sourceId = 0;  // the actor that dropped it; 0 when unknown
   std::int32_t enchant = 0;
   std::int64_t count = 0;
   bool stackable = false, augmented = false;
@@ -20,7 +20,7 @@ struct GroundItem {
 
 struct DeathOptions {
   std::int32_t objectId = 0;
-  std::int64_t flags = 0;  // the places at which the server offers a restart
+  std::int64_t flags = 0;  // bits for the places at which the server offers a restart
   bool sweepable = false, hideAnimation = false;
 
   bool Allows(std::int32_t restartType) const;
@@ -30,18 +30,18 @@ struct DeathOptions {
 // A question of the server, to be answered with yes or no.
 struct ServerConfirmation {
   MainSystemMessage message;
-  std::int32_t milliseconds = 0;  // how long it stays open
+  std::int32_t milliseconds = 0;  // how long the question stays open
   std::int32_t requesterId = 0;
-  std::int64_t revision = 0;  // of the store when it arrived
+  std::int64_t revision = 0;  // revision of the store when the question arrived
 };
 
-// Deaths, items on the ground, teleports and the server's open question. Nothing here ends by time.
+// Deaths, items on the ground, teleports and the server's open question. Nothing in this store expires.
 class MainWorldLifecycle {
  public:
   static constexpr std::size_t MaximumDrops = 10000, MaximumDeaths = 10000;
 
   bool Apply(ByteSpan packet);
-  // A newer question than this one stays.
+  // Closes this question; a newer one stays open.
   void DismissConfirmation(const Snapshot<ServerConfirmation>& value);
 
   const OrderedMap<std::int32_t, GroundItem>& Drops() const { return drops; }
@@ -49,7 +49,7 @@ class MainWorldLifecycle {
   const Snapshot<ServerConfirmation>& Confirmation() const { return confirmation; }
   std::int64_t Revision() const { return revision; }
 
-  // What the last packets were about.
+  // The subjects of the latest packets.
   std::int32_t LastObjectId() const { return lastObjectId; }
   std::int32_t LastPickerId() const { return lastPickerId; }
   WorldPosition TeleportPosition() const { return teleportPosition; }

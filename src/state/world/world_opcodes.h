@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// What the server sends.
+// Opcodes of the server's packets about the world.
 struct WorldOpcode {
   enum : int {
     Die = 0x00,
@@ -63,7 +63,7 @@ struct WorldOpcode {
   };
 };
 
-// What the client sends.
+// Opcodes of the client's requests in the world.
 struct WorldRequestOpcode {
   enum : int {
     Move = 0x0F,

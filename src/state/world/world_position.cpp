@@ -11,7 +11,7 @@ namespace {
 
 constexpr double HalfTurn = 32768;
 
-// The difference of two coordinates may not fit their own type.
+// Computed in double, because the difference of two coordinates may not fit their own type.
 double Delta(std::int32_t from, std::int32_t to) { return static_cast<double>(to) - from; }
 
 }  // namespace

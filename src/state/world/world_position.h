@@ -22,10 +22,10 @@ struct WorldPosition {
 double SquaredDistance(WorldPosition a, WorldPosition b);
 double HorizontalDistance(WorldPosition a, WorldPosition b);
 
-// The point at `part / whole` of the way, which must lie in 0..1. Halves are rounded to even.
+// Returns the point at `part / whole` of the way, which must lie in 0..1. Halves are rounded to even.
 WorldPosition PointBetween(WorldPosition from, WorldPosition to, double part, double whole = 1);
 
-// Headings count 65536 units to a turn. `otherwise` is the answer for a way that leads straight up or nowhere.
+// Returns the heading, 65536 units to a turn, or `otherwise` when the way leads straight up or nowhere.
 std::int32_t HeadingOfTravel(WorldPosition from, WorldPosition to, std::int32_t otherwise);
 double HeadingRadians(std::int32_t heading);
 

@@ -27,7 +27,7 @@ struct ActionRequests {
 struct VehicleRequests {
   static Bytes Board(std::int32_t id, WorldPosition local);
   static Bytes Leave(std::int32_t id, WorldPosition world);
-  // Both points lie on the deck.
+  // For a character on a ship: both points are in the coordinates of its deck.
   static Bytes Move(std::int32_t id, WorldPosition target, WorldPosition origin);
 };
 
@@ -35,7 +35,7 @@ struct WorldActionRequests {
   static Bytes Pickup(const GroundItem& item, WorldPosition origin);
   static Bytes Restart(const DeathOptions& options, std::int32_t type);
   static Bytes Answer(const ServerConfirmation& value, bool accept);
-  // The client is ready to appear in the world.
+  // Tells the server that the client is ready to appear in the world.
   static Bytes Appearing();
 };
 

@@ -84,7 +84,7 @@ bool WorldState::ApplyActorInfo(ByteSpan packet, double now) {
 
 void WorldState::ApplyStatus(WireReader& reader) {
   const auto update = StatusUpdatePacket::Read(reader);
-  // The pet's store and the table may both refuse it, and neither must have changed by then.
+  // The pet's store and the table may both refuse the packet, so both are checked before anything changes.
   actors.RequireRoom(update.objectId);
   pet.ObserveStatus(update);
   update.Apply(Entity(update.objectId));
@@ -127,7 +127,7 @@ bool WorldState::ApplyPet(ByteSpan packet, double now) {
   const std::int32_t previousId = OwnSummonId();
   const WorldEntity* previous = Find(previousId);
   const bool hadActor = previous && previous->IsSummon();
-  // A new companion takes the place of the one before it; a first one needs a place of its own.
+  // A new companion replaces the previous one; the first one needs room in the table.
   if (full && playerId > 0 && !hadActor) actors.RequireRoom(WirePacket::Int32At(packet, 2));
 
   if (!pet.Apply(packet, playerId)) return false;
@@ -139,7 +139,7 @@ bool WorldState::ApplyPet(ByteSpan packet, double now) {
 bool WorldState::ApplyLifecycle(ByteSpan packet, double now) {
   const int opcode = packet[0];
   if (opcode == WorldOpcode::Die || opcode == WorldOpcode::Revive || opcode == WorldOpcode::Teleport) {
-    actors.RequireRoom(WirePacket::Int32At(packet, 1));  // these add their actor
+    actors.RequireRoom(WirePacket::Int32At(packet, 1));  // these packets add their actor
   }
   if (!lifecycle.Apply(packet)) return false;
 

@@ -25,21 +25,21 @@ class WorldState {
   // The clock drives the time of day.
   explicit WorldState(Clock& clock = Clock::System()) : clock(&clock) {}
 
-  // Whether the packet belonged to the world. After a DataError nothing has changed.
+  // Returns whether the packet was about the world. A DataError leaves the world unchanged.
   bool Apply(ByteSpan packet, double now);
-  // The confirmation of the chosen character; the reader stands behind the opcode.
+  // Applies the confirmation of the chosen character. `reader` is expected right after the opcode.
   void Selected(WireReader& reader);
-  // The records of the character list; the reader stands behind the opcode. A character of a race that the lobby cannot
-  // show is listed as not active.
+  // Reads the records of the character list. `reader` is expected right after the opcode. A character of a race that
+  // the lobby cannot show is listed as not active.
   static std::vector<CharacterSlot> Characters(WireReader& reader);
 
   const EntityMap& Entities() const { return actors.Entities(); }
   const ActorTable& Actors() const { return actors; }
-  // Null for an actor that is not known.
+  // Returns null for an actor that is not known.
   WorldEntity* Find(std::int32_t id) const { return actors.Find(id); }
-  // Adds the actor when it is not known.
+  // Returns the actor, and adds it when it is not known.
   WorldEntity& Entity(std::int32_t id) { return actors.Entity(id); }
-  std::int32_t PlayerId() const { return playerId; }  // 0 until the server has named it
+  std::int32_t PlayerId() const { return playerId; }  // 0 until the server has sent it
   WorldEntity* Player() const { return Find(playerId); }
   std::int32_t OwnSummonId() const { return pet.Active() ? pet.Info()->objectId : 0; }
 
@@ -47,7 +47,7 @@ class WorldState {
   std::optional<std::string> TryNpcName(std::int32_t templateId) const;
 
   const VehicleMap& Vehicles() const { return traffic.Vehicles(); }
-  // Once a frame: carries the passengers along with their vehicles.
+  // To be called once a frame: moves the passengers along with their vehicles.
   void AdvancePassengers(double now) { traffic.AdvancePassengers(actors, now); }
   std::optional<WorldPosition> TryPassengerPosition(const WorldEntity& actor, double now) const {
     return traffic.TryPassengerPosition(actor, now);
@@ -57,15 +57,15 @@ class WorldState {
   int GameMinuteOfDay() const;
   float GameMinuteOfDayExact() const;
 
-  // What Apply has just decoded from this very packet, for observers that would otherwise decode it again.
+  // Returns the movement that Apply has just decoded from this very packet, to save decoding it again.
   std::optional<MainWorldMovement> TryLastMovement(ByteSpan packet) const;
 
-  // Tells this world from every other, also from a later one at the same address.
+  // Distinguishes this world from every other, even from a later one at the same address.
   const std::shared_ptr<const void>& Identity() const { return identity; }
 
   MainWorldLifecycle lifecycle;
   MainPetState pet;
-  std::optional<MainDoorConfirmation> doorConfirmation;  // whoever shows it clears it
+  std::optional<MainDoorConfirmation> doorConfirmation;  // cleared by the code that shows it
   std::int32_t lastAppearanceObjectId = 0;               // the player whose looks the last packet described, or 0
 
  private:
@@ -88,7 +88,7 @@ class WorldState {
   int selectedGameMinute = -1;
   double selectedAt = 0;
 
-  // Buffers are used again for later packets, so the address alone does not name a packet.
+  // Buffers are reused for later packets, so the address alone does not identify a packet.
   ByteSpan lastMovementPacket;
   std::array<Byte, MainWorldMovement::LongestPacket> lastMovementBytes{};
   MainWorldMovement lastMovement;

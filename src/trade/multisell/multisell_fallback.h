@@ -7,7 +7,7 @@ namespace orvessa {
 
 class MultiSellPanel;
 
-// The same exchanges in immediate mode: the list, an offer, and how often.
+// The exchange window in immediate mode: the list, an offer, and the number of exchanges.
 class MultiSellFallback {
  public:
   explicit MultiSellFallback(MultiSellPanel& panel) : panel(panel) {}
@@ -22,7 +22,7 @@ class MultiSellFallback {
 
   MultiSellPanel& panel;
   GameWindowControls controls;
-  Snapshot<ExchangeEntry> open;  // none: the list
+  Snapshot<ExchangeEntry> open;  // null: the list is shown
   std::string search;
   bool costs = false, editingAmount = false;
 };

@@ -131,8 +131,8 @@ bool MultiSellPanel::Apply(const WorldPacket& packet) {
   return true;
 }
 
-// The open list may come again, as after an exchange. What is chosen stays chosen, and nothing takes the place of what
-// has gone.
+// Finds the selected offer in a list that was sent again, as after an exchange. An offer that no longer exists is not
+// replaced.
 void MultiSellPanel::FindSelected() {
   if (!selected) return;
   const MainMultiSellState::List& entries = *store.Entries();

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// What an NPC gives for other things: the offers at the left, the chosen one at the right. One exchange is out at a
-// time, and only its own answer ends the wait; after silence the window stays locked until the list is opened anew.
+// Exchanges with an NPC: the offers at the left, the selected one at the right. Only one exchange is outstanding at a
+// time, and only its own answer ends the wait. After a time-out the window stays locked until the list is opened again.
 class MultiSellPanel final : public FallbackWindow {
  public:
   static constexpr int OffersPerPage = 16, ToolkitComponentBudget = 32;
@@ -17,7 +17,7 @@ class MultiSellPanel final : public FallbackWindow {
 
   using FallbackWindow::FallbackWindow;
 
-  // Offers that follow each other; one with many lines may fill a page.
+  // A page of consecutive offers; one offer with many lines may fill a page.
   struct OfferPage {
     int start = 0, count = 0;
   };
@@ -27,25 +27,25 @@ class MultiSellPanel final : public FallbackWindow {
 
   // ---- For the views
   struct Merged {
-    bool fits = true;  // else the lines are as the server sent them
+    bool fits = true;  // false: the sums overflow, so the lines stay unmerged
     ExchangeLines rewards, costs;
   };
   static Merged Combined(const ExchangeEntry& entry);
-  // The bag holds it, and the catalog has its name.
+  // True for an item that the bag can hold and the catalog can name.
   static bool Ordinary(const ExchangeIngredient& line);
   std::int64_t Owned(const ExchangeIngredient& line) const;
   std::string Name(std::int32_t itemId) const;
   std::string Caption(const ExchangeIngredient& line) const;
   std::string CaptionTitle(const ExchangeIngredient& line) const;  // rich text, with what sets the item apart
-  // How many exchanges the bag pays for; nothing when only the server can tell.
+  // Returns how many exchanges the bag can pay for, or nothing when only the server knows.
   std::optional<std::int64_t> MaximumAmount() const;
   void Select(Snapshot<ExchangeEntry> entry);
   Task<> Submit(std::int32_t entryId, std::int64_t amount);
   bool Pending() const { return exchange.Pending(); }
-  // Silence has its text, and no spinner.
+  // False after a time-out, for which a text is shown instead of the spinner.
   bool Busy() const override { return Pending() && !exchange.Overdue(Now()); }
 
-  Snapshot<ExchangeEntry> selected;  // none: what was chosen has gone, and he has to choose
+  Snapshot<ExchangeEntry> selected;  // null: the selected offer no longer exists, and the player has to select another
   std::string quantity = "1", notice;
 
  private:
@@ -58,7 +58,7 @@ class MultiSellPanel final : public FallbackWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   void ForgetNotice() override {
-    if (!Pending()) notice.clear();  // else it says why nothing can be pressed
+    if (!Pending()) notice.clear();  // while waiting, it explains why nothing can be pressed
   }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
@@ -67,9 +67,9 @@ class MultiSellPanel final : public FallbackWindow {
   void FindSelected();
   void ForgetExchange();
   void ResetPanel();
-  // What is wrong with the typed amount; empty when it can be exchanged.
+  // Returns what is wrong with the typed amount; empty when it can be exchanged.
   std::string Complaint() const;
-  std::int64_t Amount() const;  // 0 for one that cannot be read
+  std::int64_t Amount() const;  // 0 when it cannot be read
 
   void BuildOffer(Parent list, const Snapshot<ExchangeEntry>& entry);
   void BuildDetails(Parent stage);
@@ -81,10 +81,10 @@ class MultiSellPanel final : public FallbackWindow {
 
   MultiSellFallback fallback{*this};
   Outstanding<bool> exchange{AnswerSeconds};
-  Paging paging{.size = 1};  // by the pages of OfferPages
-  std::string terms;         // of the whole list
+  Paging paging{.size = 1};  // page of OfferPages
+  std::string terms;         // prices of the whole list
 
-  // ---- Of the details that stand
+  // ---- Elements of the current details
   struct LineCount {
     ExchangeIngredient line;
     bool cost = false;

@@ -29,7 +29,7 @@ void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   const std::vector<OfferPage> pages = OfferPages(entries);
   const OfferPage page = pages[paging.Rows(int(pages.size())).first];
   const auto offers = std::span(entries).subspan(page.start, page.count);
-  if (selected && std::ranges::count(offers, selected) == 0) Select(offers.front());  // he has turned the page
+  if (selected && std::ranges::count(offers, selected) == 0) Select(offers.front());  // the player has turned the page
 
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns multisell-layout");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available multisell-list-pane");
@@ -42,7 +42,7 @@ void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   BuildDetails(ToolkitUI::Box(columns, "commerce-offers multisell-details"));
 }
 
-// Points have a glyph in the place of a picture.
+// Points have a glyph instead of a picture.
 void MultiSellPanel::AddIcon(Parent parent, const ExchangeIngredient& line, std::string_view classes) {
   const Ref<Element> frame = ToolkitUI::Box(parent, classes);
   if (Ordinary(line)) {
@@ -131,7 +131,7 @@ void MultiSellPanel::BuildSection(Parent list, const char* title, const Exchange
 void MultiSellPanel::BuildAmount(Parent row) {
   const auto step = [this](std::int64_t delta) {
     const std::int64_t amount = Amount();
-    SetAmount(amount < 1 ? 1 : AddSteps(amount, delta));  // from nothing readable it begins anew
+    SetAmount(amount < 1 ? 1 : AddSteps(amount, delta));  // an unreadable amount starts at 1
   };
   const auto addStep = [&](std::string_view sign, std::string_view name, int direction) {
     StepButton(row, sign,

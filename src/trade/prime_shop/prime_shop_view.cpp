@@ -64,7 +64,7 @@ void PrimeShopWindow::Build(const ToolkitWindow& window) {
 
 // ---- The goods
 
-// Until the catalog has come, its first tab shows how that stands.
+// Until the catalog has arrived, its first tab shows the state of the request.
 std::vector<int> PrimeShopWindow::Tabs() const {
   const auto& catalog = store.List(PrimeShopList::Catalog);
   std::vector<int> tabs;

@@ -57,11 +57,11 @@ void PrimeShopWindow::Observe() {
   if (listsPending && Now() - listsAt > ListSeconds) listsPending = false;
   if (!request.Pending()) return;
   if (std::exchange(resultSeen, store.ResultRevision()) != store.ResultRevision()) {
-    // What answers something else is none of its own.
+    // The answer to another kind of request is ignored.
     if (store.LastResultGift() == (request.current == Request::Gift)) Finish(request.End());
   } else if (request.Overdue(Now())) {
     EndRun(L::T("Ответ не получен. Покупка могла пройти — проверьте инвентарь и остру."));
-    // Their answer comes behind a late one, which so is not taken for that of the next purchase.
+    // The lists arrive after a late result, which is therefore not mistaken for that of the next purchase.
     RequestLists().Detach();
   }
 }
@@ -86,7 +86,7 @@ void PrimeShopWindow::Finish(Request finished) {
   EndRun(all ? L::T("Куплено: ") + Join(bought, ", ") : Basket::PricesChanged() + BoughtSuffix());
 }
 
-// What has not been bought stays in the basket.
+// Ends the run. Items that were not bought stay in the basket.
 void PrimeShopWindow::EndRun(std::string why) {
   request.End();
   basket.running = false;
@@ -197,7 +197,7 @@ Task<> PrimeShopWindow::SendGift() {
   if (co_await Send(order)) EndRun(Disconnected());
 }
 
-// The star follows the server's list.
+// Only sends the change: the star follows the server's list.
 Task<> PrimeShopWindow::ToggleFavorite(std::int32_t productId) {
   if (!Online()) co_return;
   const Bytes change = Requests::Favorite(productId, !store.IsFavorite(productId));

@@ -9,8 +9,8 @@
 
 namespace orvessa {
 
-// The item shop. A basket is bought line by line, also while the window is closed; a single line can be sent to
-// somebody else, which takes a second press.
+// The item shop. A basket is bought line by line, even while the window is closed. A single line can be sent to another
+// player, which takes a second press.
 class PrimeShopWindow final : public GameWindow {
  public:
   static constexpr double ResultSeconds = 10, ListSeconds = 8;
@@ -51,7 +51,7 @@ class PrimeShopWindow final : public GameWindow {
 
   bool Buying() const { return request.Pending() || basket.running; }
   std::int64_t Balance() const { return PurseOf(Bag(), store.Ostra()); }
-  // The cost of the lines that can be read.
+  // The cost of the lines whose amount can be read.
   struct Sum {
     bool valid = true;
     std::int64_t cost = 0;
@@ -74,20 +74,20 @@ class PrimeShopWindow final : public GameWindow {
   Basket basket{.amounts = {1, MainPrimeShopRequests::MaximumAmount}};
   Outstanding<Request> request{ResultSeconds};
   std::int64_t resultSeen = 0;
-  std::vector<std::string> bought;  // in this run
-  int lines = 0, sent = 0;          // the same
+  std::vector<std::string> bought;  // items bought in the current run
+  int lines = 0, sent = 0;          // of the current run
 
   bool listsPending = false;
   double listsAt = 0;
   int catalogSeen = 0;
 
   bool giftMode = false;
-  bool revealsGift = false;  // its form, which he has just opened
+  bool revealsGift = false;  // the player has just opened the gift form
   SecondPress giving;
   std::string receiver, message, notice;
   int tab = RecommendedTab;
 
-  // ---- Of the footer that stands
+  // ---- Elements of the current footer
   Ref<Label> total, hint;
   Ref<ui::Button> gift, buy;
 };

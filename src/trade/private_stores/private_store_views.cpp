@@ -26,7 +26,8 @@ std::string RowName(std::string_view part, const MainPrivateStoreRow& row) {
   return Concat("private-store-", part, '-', row.slot);
 }
 
-// After each deal the list comes again, mostly with the same terms. The own one takes back what has been typed.
+// Text that changes with the store's terms. Another player's list is sent again after each deal, mostly with the same
+// terms; a new list of the own store discards what was typed.
 std::string TermsOf(const MainPrivateStoresState& store) {
   if (store.Own()) return Concat(store.ListRevision());
   return PricesOf(*store.Rows(), [&](const MainPrivateStoreRow& row) {
@@ -231,7 +232,7 @@ void PrivateStoresWindow::BuildGoodsRow(Parent row, const MainPrivateStoreRow& g
   if (PrivateStoreIconStock(goods) >= 0)
     ToolkitUI::Ignored(ToolkitUI::Text(icon, "", "badge count"))->SetName(RowName("stock", goods));
 
-  // The rest of the row is one button.
+  // The rest of the row is a single button.
   const auto toggle = [this, &goods] { TogglePrivateStoreRow(goods); };
   const Ref<Element> rest =
       fixed ? ToolkitUI::Box(row)
@@ -286,7 +287,7 @@ std::string PrivateStoresWindow::PrivateStoreGoodsDetail(const MainPrivateStoreR
                 none ? L::T("у вас нет") : Concat(L::T("у вас "), left(owned)));
 }
 
-// -1: a single thing needs no number.
+// Returns -1 for a single item, which needs no number.
 std::int64_t PrivateStoresWindow::PrivateStoreIconStock(const MainPrivateStoreRow& row) const {
   const std::int64_t stock = store.Own()    ? (store.Buys() ? 0 : PrivateStoreOwned(row))
                              : store.Buys() ? row.orderQuantity
@@ -316,7 +317,7 @@ void PrivateStoresWindow::BuildDeal(Parent pane) {
   } else if (store.Own() || store.Packaged()) {
     (store.Own() ? ownLines : packageLines)
         .Build(pane, "private-store-lines", count, [this, picked](Parent line, int index) {
-          // When a purchase has ended, the draft is gone, and the view is about to follow.
+          // After a purchase the draft is gone before the view is rebuilt.
           if (drafts.contains(picked[index]->slot)) BuildLine(ToolkitUI::Box(line, "grow"), *picked[index]);
         });
   } else {
@@ -416,14 +417,14 @@ ToolkitUI::TextChange PrivateStoresWindow::Typed(Parent line, const MainPrivateS
                                                  std::string PrivateStoreDraft::* text) {
   return [this, line = line, &row, text](const std::string& typed) {
     const auto draft = drafts.find(row.slot);
-    if (draft == drafts.end()) return;  // a new list has come, and the view is about to follow
+    if (draft == drafts.end()) return;  // a new list has arrived, and the view is about to be rebuilt
     draft->second.*text = typed;
     RefreshLine(line, row);
     RefreshDeal();
   };
 }
 
-// The line, if there is one, and its row among the goods.
+// Updates the line, if there is one, and its row among the goods.
 void PrivateStoresWindow::RefreshLine(Parent line, const MainPrivateStoreRow& row) const {
   if (line) {
     line->Find<Label>(".private-store-line-text")->SetText(LineText(row));
@@ -458,7 +459,7 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
   parts.hint = ToolkitUI::Text(pane, "", "dim commerce-confirm-hint");
   const Ref<Element> footer = ToolkitUI::Box(pane, "commerce-deal-footer"),
                      summary = ToolkitUI::Box(footer, "commerce-summary");
-  // Nothing has to be chosen first, so the button keeps clear of the one in the world that has opened the store.
+  // A package needs no selection, so the button is placed away from the one in the world that has opened the store.
   footer->ToggleClass("private-store-package", !store.Own() && store.Packaged());
   const auto addSum = [&](const std::string& label, std::string_view classes) {
     const Ref<Element> row = ToolkitUI::Box(summary, "row commerce-summary-row");

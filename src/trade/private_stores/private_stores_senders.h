@@ -17,7 +17,7 @@ inline Task<bool> SetPrivateStoreMessage(GameSession& session, PrivateStoreKind 
   return session.SendWorld(MainPrivateStoresRequests::Message(kind, title));
 }
 
-// The bytes of a confirmed quote.
+// `confirmed` is the request of a confirmed quote.
 inline Task<bool> SubmitPrivateStore(GameSession& session, const Bytes& confirmed) {
   return session.SendWorld(confirmed);
 }

@@ -25,7 +25,7 @@ PrivateStoreKind KindOf(int actionId) {
 
 // ---- Requests
 
-// For an operation that has just begun.
+// Sends the request of an operation that has just begun. A failure ends that operation.
 Task<> PrivateStoresWindow::Follow(AsyncAction send) {
   notice.clear();
   const std::int64_t generation = store.OperationGeneration();
@@ -112,7 +112,7 @@ std::shared_ptr<PrivateStoreQuote> PrivateStoresWindow::PreparePrivateStoreConfi
   return nullptr;
 }
 
-// The button is the confirmation: what it was pressed for is priced, admitted and sent at once.
+// The button is the confirmation: the deal that it shows is priced, admitted and sent at once.
 Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   const std::shared_ptr<PrivateStoreQuote> quote = PreparePrivateStoreConfirmation();
   if (!quote) co_return;
@@ -122,7 +122,7 @@ Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   }
   notice.clear();
   const std::int64_t generation = store.OperationGeneration();
-  // The bag may change while the sign is on its way.
+  // Create the request now: the bag may change while the sign is being sent.
   const Bytes confirmed = MainPrivateStoresRequests::Confirmed(*quote, store, Bag());
   std::optional<std::string> failure;
   if (quote->own) failure = co_await Send(senders::SetPrivateStoreMessage, quote->kind, quote->title);
@@ -139,7 +139,7 @@ bool PrivateStoresWindow::Apply(const WorldPacket& packet) {
   const std::int64_t before = store.ListRevision();
   if (!store.Apply(packet.bytes)) return false;
   if (store.ListRevision() != before) TakeNewList();
-  // The sign stands over its owner's head, too.
+  // The world shows the sign above its owner as well.
   const int key = PacketKey(packet.bytes);
   return key != WorldOpcode::SellSign && key != WorldOpcode::BuySign && key != WorldOpcode::PackageSign;
 }
@@ -208,7 +208,7 @@ void PrivateStoresWindow::ForgetNotice() {
   store.ForgetNotice();
 }
 
-// All windows hear when any of them closes.
+// Called for all windows whenever one of them closes.
 void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;
   ForgetNotice();
@@ -273,7 +273,7 @@ void PrivateStoresWindow::TogglePrivateStoreRow(const MainPrivateStoreRow& row) 
   if (drafts.erase(row.slot) > 0) return;
   const bool sells = store.Own() && !store.Buys();
   const std::int64_t price = store.Own() && row.unitPrice < 1 ? row.referencePrice : row.unitPrice;
-  // What no shop has a price for is given away only by who types a 0.
+  // An item without a shop price gets no price, so that it is given away only if the player types a 0.
   drafts[row.slot] = {Concat(sells ? std::max<std::int64_t>(1, PrivateStoreOwned(row)) : 1),
                       store.Own() && price < 1 ? "" : Concat(price)};
 }

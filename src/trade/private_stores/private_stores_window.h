@@ -20,19 +20,19 @@ class PrivateStoresWindow final : public GameWindow {
 
   using GameWindow::GameWindow;
 
-  // A store that is open already closes first. RangeError for another action.
+  // Opens a store with one of these actions, and first closes one that is open. Throws RangeError for another action.
   Task<> OpenPrivateStoreAction(int actionId);
-  // Asks for the list of that player's store. The window opens when it comes.
+  // Requests the list of that player's store. The window opens when the list arrives.
   Task<> ViewPrivateStore(std::int32_t ownerId);
 
   MainPrivateStoresState store;
 
  private:
-  // As typed, so that a half-typed amount survives every rebuild.
+  // Amount and price as typed, so that an unfinished amount survives every rebuild.
   struct PrivateStoreDraft {
     std::string quantity = "1", price;
   };
-  // What follows the draft without a rebuild. All of them are there while a list is shown.
+  // Elements that are updated from the draft without a rebuild. All of them exist while a list is shown.
   struct Parts {
     Ref<Element> goods;
     Ref<Label> nothing, hint, total, balance, headingBalance, shortage;
@@ -68,7 +68,7 @@ class PrivateStoresWindow final : public GameWindow {
   bool PrivateStoreOwnerOpen() const;
   std::string PrivateStoreOwnerName() const;
   const std::string& PrivateStoreSign() const;
-  // The own store, or the way to one.
+  // True when the own store is shown, or the page for opening one.
   bool ShowsOwn() const;
   static bool PrivateStoreActive(std::int32_t type);
 
@@ -77,9 +77,9 @@ class PrivateStoresWindow final : public GameWindow {
   void SelectPrivateStorePackage();
   std::int64_t PrivateStoreOwned(const MainPrivateStoreRow& row) const;
   std::int64_t PrivateStoreTaken(std::int32_t slot) const;
-  // How many of it can be in the deal.
+  // Returns the greatest amount of the item in the deal.
   std::int64_t Most(const MainPrivateStoreRow& row) const;
-  // None when an amount or a price is no number, or when the sum is too large.
+  // Returns nothing when an amount or a price is not a number, or when the sum is too large.
   std::optional<std::int64_t> PrivateStoreDraftTotal() const;
   std::vector<const MainPrivateStoreRow*> Picked() const;
   std::int64_t Money() const { return PurseOf(Bag(), store.OstraAtList()); }
@@ -113,16 +113,16 @@ class PrivateStoresWindow final : public GameWindow {
   std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
   bool draftIncomplete = false;                      // the store lists something that the player no longer has
   bool packageSale = false;
-  std::int32_t nextAction = -1;  // to begin once the running store has closed
+  std::int32_t nextAction = -1;  // the action to begin once the open store has closed
   bool shown = false, leftSetUp = false;
-  bool atHome = false;  // the player has opened the window himself: it does not show the last store that he visited
+  bool atHome = false;  // the player has opened the window himself, so it does not show the last store that he visited
   std::int64_t edits = 0;
   std::string sign, notice, filter;
 
   Parts parts;
-  Snapshot<PrivateStoreRows> built;  // what the view's elements refer to
+  Snapshot<PrivateStoreRows> built;  // the rows to which the elements refer
   std::vector<int> matches;          // the goods that fit the filter
-  DisplayLookupWatch names;          // the filter reads them, and they may come later than the goods
+  DisplayLookupWatch names;          // names used by the filter, which may arrive after the goods
   std::int64_t namesFiltered = 0;
   CellGrid goodsGrid{{.pitch = {0, 60}, .maximumColumns = 1}}, packageLines{{.pitch = {0, 60}, .maximumColumns = 1}};
   CellGrid ownLines{{.pitch = {0, 108}, .maximumColumns = 1}};

@@ -204,11 +204,11 @@ RecipesWindow::Bench RecipesWindow::BenchOf(std::int32_t id, bool shop) const {
 void RecipesWindow::BuildRecipeBench(Parent pane, bool shop) {
   pane->SetName(shop ? "recipe-shop-bench" : "recipe-bench");
   const std::int32_t id = Selected(shop);
-  // The set-up of a workshop may have brought the other book.
+  // The set-up of a workshop may have loaded the other book.
   const bool listed = shop ? store.Offer(id) != nullptr : store.Contains(id);
   if (!listed) return void(ToolkitUI::EmptyState(pane, L::T("Выберите рецепт"), "recipe"));
   const Bench bench = BenchOf(id, shop);
-  // By its first class the place is remembered to which it was scrolled: each recipe has its own.
+  // Scroll positions are stored by the first class, so that each recipe has its own.
   const Ref<ScrollView> list = ToolkitUI::Scroll(pane, Concat("recipe-", id, " commerce-scroll recipe-details"));
   if (bench.definition) {
     BuildProduct(list, bench);
@@ -286,7 +286,7 @@ std::int64_t RecipesWindow::Most(const Bench& bench) const {
       {RecipeCraftMaximum, RecipeMaterialRuns(*bench.definition), RecipeMpRuns(*bench.definition)});
 }
 
-// Why it cannot be made, or not so often. Empty: nothing is in the way.
+// Returns the reason why the recipe cannot be made, or not that often; empty when it can.
 std::string RecipesWindow::Obstacle(const Bench& bench) const {
   const RecipeDefinition* recipe = bench.definition;
   const auto amount = CraftAmounts.Parse(amounts[bench.shop]);
@@ -327,7 +327,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
   const Ref<Element> row = ToolkitUI::Box(footer, "row commerce-actions recipe-quantity");
   const auto craft = std::make_shared<Ref<ui::Button>>();
   const auto refresh = [this, id, shop, stops, obstacle, craft] {
-    const Bench bench = BenchOf(id, shop);  // what was offered may have gone
+    const Bench bench = BenchOf(id, shop);  // the offer may no longer exist
     const std::string reason = run.Going() ? "" : Obstacle(bench);
     obstacle->SetText(reason);
     obstacle->Show(!reason.empty());
@@ -356,7 +356,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     *craft = slot.toolkit.Button(row, L::F("Стоп · осталось {0}", run.left), [this] { StopRecipeCraft(); },
                                  {.name = name, .classes = "primary"});
   } else {
-    // The crafter may ask for more by now.
+    // The crafter may have raised the fee meanwhile.
     const auto start = [this, id, shop, seen = FeeOf(id)] {
       if (!shop || FeeOf(id) == seen) StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop);
     };
@@ -372,7 +372,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
 void RecipesWindow::BuildDeletion(const Ref<ScrollView>& list) {
   const Ref<Element> row = ToolkitUI::Box(list, "row recipe-deletion");
   if (deleteId != selected) {
-    // At the other end than the answer.
+    // Away from the confirming button, at the other end.
     slot.toolkit.Button(row, L::T("Удалить рецепт"), [this] { deleteId = selected; },
                         {.name = "recipe-delete", .classes = "recipe-quiet", .enabled = !Working()});
     return;

@@ -30,7 +30,7 @@ constexpr bool BelongsToSetUp(Operation operation) {
 
 // ---- Requests
 
-// For an operation that has just begun. A late failure does not end a later one.
+// Sends the request of an operation that has just begun. A late failure does not end a later operation.
 Task<> RecipesWindow::Follow(AsyncAction send) {
   const int number = store.OperationSerial();
   notice.clear();
@@ -41,7 +41,7 @@ Task<> RecipesWindow::Follow(AsyncAction send) {
   if (failure && number == store.OperationSerial()) store.Fail(*failure);
 }
 
-// The second only if the first has left.
+// Sends both; the second only if the first could be sent.
 Task<> RecipesWindow::InTurn(AsyncAction first, AsyncAction second) {
   co_await first();
   co_await second();
@@ -74,7 +74,7 @@ Task<> RecipesWindow::DeleteSelectedRecipe() {
   return Follow([this, id] { return senders::DeleteRecipe(Session(), id); });
 }
 
-// What was set up before goes first, or the server would keep it.
+// Closes the previous set-up first, which the server would keep otherwise.
 Task<> RecipesWindow::ManageRecipeShop() {
   if (!Online() || !store.BeginManage(Now())) return Task<>::Done();
   return Follow([this] {
@@ -154,7 +154,7 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
     shown = true;
     slot.Show(GameWindowKind::Recipes);
     const bool shop = details && store.Details()->IsShop();
-    // He may have chosen another meanwhile.
+    // The player may have selected another recipe meanwhile.
     if (details && store.Details()->recipeId != Selected(shop)) RecipeDetails(Selected(shop), shop).Detach();
   }
   return true;
@@ -199,8 +199,8 @@ void RecipesWindow::TakeShop() {
   run = {};
 }
 
-// The newest choice counts, whatever is awaited, and ends a run. Its details are asked for behind those of the one
-// before; what else the server says has to be read, so they then wait until something is made.
+// Selects a recipe, which ends a run. Its details are requested even while those of the previous one are outstanding.
+// Other answers must be read first; the details then wait until something is made.
 void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
   if (std::exchange(Selected(shop), id) == id) return;
   amounts[shop] = "1";
@@ -228,14 +228,15 @@ void RecipesWindow::LeaveSetUp() {
   if (EndsSetUp() && Online()) Send(senders::QuitRecipeShop).Detach();
 }
 
-// The server holds him in a set-up that he leaves; a workshop that he has opened stays, also when that was told late.
+// Returns whether leaving must end the workshop's set-up, in which the server holds the player. A workshop that has
+// been opened stays, even if that was reported late.
 bool RecipesWindow::EndsSetUp() {
   const WorldEntity* player = Stores().world.Player();
   const bool open = player && player->operationType == StoreOperation::Manufacture;
   return std::exchange(serverManaging, false) && !open;
 }
 
-// All windows hear when any of them closes.
+// Called for all windows whenever one of them closes.
 void RecipesWindow::Close() {
   if (!std::exchange(shown, false)) return;
   leftSetUp = true;
@@ -265,7 +266,7 @@ void RecipesWindow::Open() {
   OpenRecipeBook(onlyCommon ? RecipeBook::Common : RecipeBook::Dwarven).Detach();
 }
 
-// ---- What can be made
+// ---- Materials and limits
 
 const RecipeDefinition* RecipesWindow::DefinitionOf(std::int32_t id) {
   return MobileRecipeDefinitions::Shared().Get(id);
@@ -316,7 +317,7 @@ int RecipesWindow::MaterialsAtHand(const RecipeDefinition& recipe) const {
 
 void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   if (!Online() || Working() || amount < 1 || Selected(shop) == 0) return;
-  // Nobody can tell how many the materials of an unknown recipe are good for.
+  // It is unknown how many items the materials of an unknown recipe allow.
   const bool single = !shop && !DefinitionOf(selected);
   const int left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum));
   run = {
@@ -324,7 +325,7 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   RecipeCraftStep();
 }
 
-// Asks for the details first, unless they are fresh.
+// Makes the next item. Requests the details first, unless they are current.
 void RecipesWindow::RecipeCraftStep() {
   const bool shop = run.shop;
   const std::int32_t id = run.recipe, maker = store.ShopMakerId();
@@ -358,7 +359,7 @@ void RecipesWindow::RecipeCraftStep() {
 void RecipesWindow::ContinueRecipeCraft() {
   if (store.Pending()) return;
   if (!run.answer) return EndRun();
-  // By then the change of the bag has come, too. Whoever makes one thing after the other need not wait for more.
+  // By then the bag has changed, too. For the last item of the own book, that change is enough.
   const bool over = run.left == 0 && !run.shop && Bag().ContentRevision() != run.bagBefore;
   if (Now() < run.goesOnAt && !over) return;
   if (run.step == Run::Step::Making) Judge();
@@ -373,7 +374,7 @@ void RecipesWindow::Judge() {
     if (run.failed > 0 && *run.answer != MainRecipeDetails::Made && !bagChanged) StopRecipeCraft();
     return;
   }
-  // A workshop does not say how it went.
+  // A workshop does not report success or failure.
   if (!recipe) {
     run.made += bagChanged;
   } else if (ServiceItemCount(Bag(), recipe->productItemId) > run.productBefore) {

@@ -10,22 +10,22 @@ namespace orvessa {
 
 struct RecipeDefinition;
 
-// The own recipes with the crafting of what they make; the own workshop; and the workshops of others.
+// The player's recipes and the crafting of their products, his own workshop, and the workshops of others.
 class RecipesWindow final : public GameWindow {
  public:
-  static constexpr int RecipeCraftMaximum = 999;  // of one run
-  static constexpr double CraftSpacing = 0.35;    // between an answer and the next request
+  static constexpr int RecipeCraftMaximum = 999;  // most items in one run
+  static constexpr double CraftSpacing = 0.35;    // seconds between an answer and the next request
   static constexpr int WorkshopTilesPerPage = 24, RowsPerPage = 12;
 
   using GameWindow::GameWindow;
 
-  // False for a skill that crafts nothing, which is then cast.
+  // Returns false for a skill that is not for crafting and therefore has to be cast.
   bool OpenRecipeBookForSkill(std::int32_t skillId);
 
   MainRecipesState store;
 
  private:
-  // Several things that are made one after the other, each after the last one's answer. Observe leads it.
+  // A run of several items, each made after the answer for the previous one. Observe controls it.
   struct Run {
     enum class Step { Resting, Asking, Making };
 
@@ -34,16 +34,16 @@ class RecipesWindow final : public GameWindow {
 
     bool shop = false, several = false;
     std::int32_t recipe = 0;
-    std::optional<std::int32_t> answer;  // the status of the details that have come
+    std::optional<std::int32_t> answer;  // status of the details that have arrived
     Step step = Step::Resting;
-    int left = 0;          // still to be asked for
-    std::int64_t fee = 0;  // for one, at a workshop
+    int left = 0;          // items not requested yet
+    std::int64_t fee = 0;  // fee for one item, at a workshop
     std::int64_t made = 0;
     int failed = 0;
     std::int64_t bagBefore = 0, productBefore = 0;
     double goesOnAt = 0;
   };
-  // What one recipe takes, and how many of it can be made now.
+  // A selected recipe with its definition and, at a workshop, its offer.
   struct Bench {
     std::int32_t recipeId = 0;
     const RecipeDefinition* definition = nullptr;
@@ -132,21 +132,20 @@ class RecipesWindow final : public GameWindow {
   void BuildOffers(ToolkitUI::Parent pane);
   void ToggleOffer(std::int32_t id);
 
-  std::int32_t selected = 0, shopSelected = 0;  // 0: what was chosen has gone, and he has to choose
+  std::int32_t selected = 0, shopSelected = 0;  // 0: the player has to select one
   std::int32_t shopMaker = 0, deleteId = 0;
-  std::optional<std::int32_t> bookShown;  // the type of the book in which something was chosen
-  std::string amounts[2] = {"1", "1"};    // of the own book, and of a workshop
+  std::optional<std::int32_t> bookShown;  // type of the book in which a recipe was selected
+  std::string amounts[2] = {"1", "1"};    // for the own book, and for a workshop
   std::string notice, shopTitle;
   Paging rows{RowsPerPage}, tiles{WorkshopTilesPerPage};
   std::map<std::int32_t, int> bookCounts;      // by type
-  std::map<std::int32_t, std::string> prices;  // of what the workshop shall make, as typed
+  std::map<std::int32_t, std::string> prices;  // typed prices of the workshop's offers, by recipe
   std::int64_t edits = 0;
-  bool serverManaging = false;  // the server holds the player in the set-up of his workshop
+  bool serverManaging = false;  // the server keeps the player in the set-up of his workshop
   bool shown = false;
-  bool leftSetUp = false;  // the window has closed: once nothing is out, the set-up ends as well
+  bool leftSetUp = false;  // the window has closed: end the set-up, too, as soon as nothing is outstanding
   Run run;
-  // "Стоп" stands in the place of the button that makes things. Once that is back, it looks ready only when a press on
-  // it counts.
+  // "Стоп" replaces the button for crafting. When that button returns, it looks ready only once presses on it count.
   bool stopShown = false, craftIsBack = false;
   Ref<Element> craftButton;
 };

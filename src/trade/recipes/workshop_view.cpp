@@ -124,7 +124,7 @@ void RecipesWindow::BuildOffers(Parent pane) {
                    {.name = "recipe-workshop-title", .enabled = editable, .maxLength = MainRecipesState::MaximumSign});
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-actions");
   const WorldEntity* player = Stores().world.Player();
-  const bool isShut = player && player->operationType == StoreOperation::None;  // the server would not answer
+  const bool isShut = player && player->operationType == StoreOperation::None;  // otherwise the server would not answer
   slot.toolkit.Request(actions, L::T("Закрыть"), [this] { return QuitRecipeShop(); },
                        {.name = "recipe-workshop-quit",
                         .enabled = !store.Pending() && store.ManagerId() > 0 && !isShut,

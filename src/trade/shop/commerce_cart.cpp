@@ -52,7 +52,7 @@ std::vector<const PricedItem*> CommerceCart::ChosenRows() const {
   for (const auto& [key, amount] : amounts) {
     if (const PricedItem* row = Find(key)) chosen.push_back(row);
   }
-  std::ranges::sort(chosen);  // they lie in one list
+  std::ranges::sort(chosen);  // the order of the list
   return chosen;
 }
 
@@ -67,7 +67,7 @@ void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   if (ShopRefund()) count = row->item.count;
   const bool units = BuysUnits(row->item);
   const std::int64_t others = Slots() - (units ? Chosen(key) : Chosen(key) > 0);
-  // Units become rows, of which a request takes only so many.
+  // Single units become rows of their own, and the rows of a request are limited.
   const bool fits = count <= Maximum(*row) && others + (units ? count : 1) <= MainCommerceState::MaximumRows;
   if (count < 1 || !fits) throw ArgumentError(L::T("Количество превышает доступное"));
   amounts.Set(key, count);

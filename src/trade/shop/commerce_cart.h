@@ -11,42 +11,42 @@ namespace orvessa {
 
 enum class ShopTab { Buy, Sell, Refund };
 
-// The rows of a shop or a warehouse, and how many of each the player has chosen. One request takes all of it. A row's
-// key is the item's id on the buying tab, its index on the refund tab, and else the object's id.
+// The rows of a shop or a warehouse, and the amounts that the player has chosen. One request contains all of them. A
+// row's key is the item id on the buying tab, the index on the refund tab, and the object id everywhere else.
 class CommerceCart {
  public:
-  static constexpr std::int64_t DepositFee = 30;  // for a row, whatever its count
-  // What a sum reads that is beyond all numbers.
+  static constexpr std::int64_t DepositFee = 30;  // for each row, whatever its count
+  // Value of a sum that exceeds the range of numbers.
   static constexpr std::int64_t Beyond = std::numeric_limits<std::int64_t>::max();
 
   explicit CommerceCart(const MainCommerceState& store) : store(store) {}
 
-  // Once a frame. True when the store has other lists: the cart is then empty.
+  // To be called once a frame. Returns true when the store has new lists, which empties the cart.
   bool Follow();
   void Open(ShopTab next);
   ShopTab Tab() const { return tab; }
-  // The merchant sells nothing.
+  // True when the merchant sells nothing.
   bool SellsOnly() const { return store.ListId() == MainCommerceRequests::DirectSellListId; }
 
   const Snapshot<PricedItems>& Rows() const { return rows; }
   std::int32_t KeyOf(const PricedItem& row) const;
-  // Null when the list has no such row.
+  // Returns null when the list has no such row.
   const PricedItem* Find(std::int32_t key) const;
   std::vector<const PricedItem*> ChosenRows() const;  // in the order of the list
   std::int64_t Chosen(std::int32_t key) const;
   bool IsEmpty() const { return amounts.empty(); }
   int Size() const { return int(amounts.size()); }
 
-  // ArgumentError, fit for the player, for what the row does not allow.
+  // Throws ArgumentError, with a message for the player, for an amount that the row does not allow.
   void Select(std::int32_t key, std::int64_t count);
-  // What the field says and cannot be: nothing is moved until it is put right.
+  // Stores an invalid text of the field. No items can be moved until it is corrected.
   void Mistype(std::int32_t key, std::string typed) { mistyped[key] = std::move(typed); }
   bool IsMistyped(std::int32_t key) const { return mistyped.contains(key); }
   bool HasMistyped() const { return !mistyped.empty(); }
   std::string Typed(std::int32_t key) const;
-  // A second time takes it out again, except where it buys one more.
+  // Adds the item or, when it is already in the cart, removes it; an item bought by units is added once more.
   void ToggleGoods(const PricedItem& row);
-  // One unit of what is bought by units, else the whole row.
+  // Removes one unit of an item bought by units, else the whole row.
   void TakeOut(std::int32_t key);
   void Clear();
 
@@ -54,19 +54,19 @@ class CommerceCart {
   bool ShopRefund() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Refund; }
   bool DealCostsMoney() const { return ShopBuying() || store.Kind() == CommerceKind::Deposit; }
   static bool Stackable(const InventoryItem& item) { return item.type >= InventoryItem::QuestItemType; }
-  // Each is a row of the request, and takes a slot of its own.
+  // True for items of which each unit is a row of the request, and takes a slot of its own.
   bool BuysUnits(const InventoryItem& item) const { return ShopBuying() && !Stackable(item); }
   static std::int64_t Maximum(const InventoryItem& item, bool unlimitedStock = false);
   static std::int64_t Maximum(const PricedItem& row) { return Maximum(row.item, row.unlimitedStock); }
   static bool ShowsStock(const PricedItem& row) { return !row.unlimitedStock && row.item.count > 1; }
   std::int64_t StockLeft(const PricedItem& row) const;
-  // The sums never wrap.
+  // Both sums never overflow.
   std::int64_t LineTotal(const PricedItem& row, std::int64_t count) const;
   std::int64_t Total() const;
   // The slots that the chosen rows would take.
   std::int64_t Slots() const;
 
-  // ArgumentError when a chosen row is no longer as it was.
+  // Throws ArgumentError when a chosen row has changed.
   std::vector<TransactionQuantity> Request() const;
 
  private:

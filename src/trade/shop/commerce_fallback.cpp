@@ -48,7 +48,7 @@ void CommerceFallback::Draw(Rect body) {
   controls.Begin();
   FollowLists();
   const Kind kind = panel.store.Kind();
-  if (kind != Kind::TradeInvite && kind != Kind::Closed) {  // then the window has no footer
+  if (kind != Kind::TradeInvite && kind != Kind::Closed) {  // otherwise the window has no footer
     constexpr float StatusRoom = 26;
     body.height -= StatusRoom;
     Theme::Text({body.x, body.MaxY() + 6, body.width, StatusRoom - 6}, panel.Status(), true);
@@ -80,7 +80,7 @@ std::string CommerceFallback::Verb() const {
   return panel.cart.ShopBuying() ? L::T("Купить") : panel.cart.ShopRefund() ? L::T("Вернуть##shop") : L::T("Продать");
 }
 
-// False when another tab was chosen: its list comes with the next frame.
+// Returns false when another tab was chosen, whose list arrives with the next frame.
 bool CommerceFallback::DrawTabs(Rect& body) {
   const int first = panel.cart.SellsOnly() ? int(ShopTab::Sell) : int(ShopTab::Buy);
   std::vector<std::string> titles{L::T("Купить"), L::T("Продать"), L::T("Вернуть##shop")};

@@ -8,8 +8,8 @@ namespace orvessa {
 class CommercePanel;
 class WindowSlot;
 
-// The same business in immediate mode: a list, an editor for the amount, and the cart to look over. A trade has its
-// offers on tabs, and is looked over before it is confirmed.
+// The shop, warehouse and trade windows in immediate mode: a list, an editor for the amount, and the cart. A trade
+// shows the offers on tabs, and a summary before it is confirmed.
 class CommerceFallback {
  public:
   CommerceFallback(CommercePanel& panel, WindowSlot& slot) : panel(panel), slot(slot) {}
@@ -29,7 +29,7 @@ class CommerceFallback {
   void DrawTrade(const Rect& body);
   void DrawOfferQuantity(const Rect& body, const InventoryItem& item);
   void DrawPlayers(const Rect& body);
-  // Another view begins at its top.
+  // Shows or hides a view, scrolled to its top.
   void Show(bool& view, bool on);
   std::string Verb() const;
 

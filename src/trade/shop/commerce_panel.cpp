@@ -65,8 +65,8 @@ void CommercePanel::ServerMessage(const MainSystemMessage& message) {
   if (refuses) Refuse();
 }
 
-// An invitation and an offered thing cost nothing yet, so they need not wait for an answer of their own. The thing
-// stays locked: it may be in the trade after all.
+// Called when the server rejects an unnamed action. Invitations and offered items cost nothing yet, so their wait can
+// end here. The item stays locked, because it may still be part of the trade.
 void CommercePanel::Rejected() {
   if (!inviting && offering == 0) return;
   EndWait();
@@ -80,7 +80,7 @@ void CommercePanel::EndWait() {
   offering = 0;
 }
 
-// What a trade has refused can be offered again.
+// Ends the wait. An item that the trade has refused can be offered again.
 void CommercePanel::Refuse() {
   if (!Awaiting()) return;
   offered.erase(offering);
@@ -120,7 +120,8 @@ void CommercePanel::Observe() {
   FollowLists();
 }
 
-// What had no answer may still go through: it keeps the window locked. A trade that has not begun does not.
+// Handles a time-out. The window stays locked, because the request may still succeed. A trade that has not begun is
+// just ended.
 void CommercePanel::FollowSilence() {
   if (std::exchange(inviting, false)) {
     EndWait();
@@ -140,7 +141,8 @@ void CommercePanel::FollowLists() {
   trade.FollowStore();
 }
 
-// By the counts of the moved items alone: the rest of the bag changes for other reasons.
+// Returns whether the move has taken place. Only the counts of the moved items matter, because the rest of the bag
+// changes for other reasons.
 bool CommercePanel::Moved() const {
   return move && std::ranges::all_of(move->before, [this](const auto& item) {
            return ServiceItemCount(Bag(), item.first) != item.second;
@@ -156,7 +158,7 @@ CommercePanel::Move CommercePanel::PlannedMove() const {
   return planned;
 }
 
-// ---- What the player asks for
+// ---- Requests
 
 Task<bool> CommercePanel::Ask(AsyncAction request) {
   wait.Begin(true, Now());
@@ -171,7 +173,7 @@ Task<bool> CommercePanel::Ask(AsyncAction request) {
 
 Task<> CommercePanel::Submit() {
   if (Awaiting() || store.Pending() || !Online()) co_return;
-  FollowLists();  // an index of the list before names something else now
+  FollowLists();  // the indices may refer to a newer list
   senders::Transaction rows;
   try {
     rows = cart.Request();
@@ -224,7 +226,7 @@ Task<> CommercePanel::Confirm() {
 
 Task<> CommercePanel::Answer(bool accepted) {
   if (!Online()) co_return;
-  if (store.Kind() != Kind::TradeInvite) {  // a shop goes on, also one that waits for its answer
+  if (store.Kind() != Kind::TradeInvite) {  // an open shop stays, even one that waits for an answer
     store.ForgetInvitation();
     if (auto failure = co_await Send(senders::AnswerTrade, accepted)) notice = std::move(*failure);
     co_return;
@@ -249,7 +251,7 @@ Task<> CommercePanel::OpenTrade() {
     Reset();
   }
   if (store.Kind() == Kind::Closed) {
-    // After silence it is opened anew.
+    // After a time-out the window is opened again.
     if (Busy()) throw InvalidOperationError(L::T("Дождитесь ответа сервера на приглашение к обмену."));
     Reset();
   }
@@ -270,7 +272,7 @@ void CommercePanel::Dismiss() {
   slot.Close();
 }
 
-// ---- What the views change and ask
+// ---- Functions for the views
 
 bool CommercePanel::CanEdit() const {
   if (Awaiting() || store.Pending()) return false;
@@ -357,7 +359,7 @@ std::optional<int> CommercePanel::WarehouseUsedAfterDeal() const {
   return fill->used;
 }
 
-// What is remembered may be out of date, or of another world: it warns, and the server decides.
+// The remembered fill may be outdated, or belong to another world. So this only warns, and the server decides.
 void CommercePanel::CheckWarehouseRoom(std::int32_t key) {
   if (store.Kind() != Kind::Deposit || WarehouseLimit() < 1) return;
   const PricedItem* row = cart.Find(key);
@@ -406,7 +408,7 @@ void CommercePanel::BuildView(const ToolkitWindow& window) {
   }
   if (store.Kind() == Kind::Trade) {
     SetSubject(window.cross, Concat(store.PartnerId()));
-    MakeWeighty(window.cross);  // it ends the trade, which comes up when the partner agrees
+    MakeWeighty(window.cross);  // closing ends the trade, which appears as soon as the partner agrees
   }
   if (store.Pending()) {
     ToolkitUI::Loading(window.body);
@@ -417,7 +419,7 @@ void CommercePanel::BuildView(const ToolkitWindow& window) {
   }
 }
 
-// The prompt has been answered or has lapsed, and the server has not gone on.
+// Shown when the invitation has been answered or has expired, and the server has not continued.
 void CommercePanel::BuildInvitation(const ToolkitWindow& window) {
   ToolkitUI::Text(window.body, PartnerName() + L::T(" предлагает обмен"), "commerce-invite-title");
   const Ref<Element> row = ToolkitUI::Box(window.body, "row commerce-actions");

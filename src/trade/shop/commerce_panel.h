@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// The window of a merchant, a warehouse and a trade with another player. One request is out at a time, and only its own
-// answer ends the wait; after silence the window stays locked until it is opened anew.
+// The window of a merchant, a warehouse and a trade with another player. Only one request is outstanding at a time, and
+// only its own answer ends the wait. After a time-out the window stays locked until it is opened again.
 class CommercePanel final : public FallbackWindow {
  public:
   static constexpr double AnswerSeconds = 15;
@@ -21,54 +21,54 @@ class CommercePanel final : public FallbackWindow {
 
   MainCommerceState store;
   CommerceCart cart{store};
-  // Another player's invitation has come, and has waited so long.
+  // Called for another player's invitation, which is `age` seconds old.
   std::function<void(double age)> invited;
 
   // ---- For the player
-  // The list of players, or the trade that is going on. InvalidOperationError, fit for the player, when it cannot be
-  // now.
+  // Opens the list of players, or the trade in progress. Throws InvalidOperationError, with a message for the player,
+  // when that is not possible now.
   Task<> OpenTrade();
-  // These do nothing while an answer is awaited.
+  // These do nothing while an answer is outstanding. Only an invitation over an open shop can be answered then.
   Task<> Invite(std::int32_t playerId);
   Task<> Answer(bool accepted);
-  // The whole cart.
+  // Sends the whole cart.
   Task<> Submit();
   Task<> Offer(std::int32_t objectId, std::int64_t count);
   Task<> Confirm();
 
-  // Ends the business with the server too.
+  // Also ends the business on the server.
   void Dismiss() override;
 
   // ---- For the views
   bool Awaiting() const { return wait.Pending(); }
-  // Silence has its text, and no spinner.
+  // False after a time-out, for which a text is shown instead of the spinner.
   bool Busy() const override { return Awaiting() && !wait.Overdue(Now()); }
   bool TradeReady() const { return !store.Pending() && !store.OfferPending() && !store.AvailabilityPending(); }
   bool CanEdit() const;
-  // It has been sent to this trade already.
+  // True when the item has already been added to this trade.
   bool TradeItemLocked(std::int32_t objectId) const;
   std::string PartnerName() const { return NameOf(store.PartnerId()); }
   std::string NameOf(std::int32_t playerId) const;
-  // With whom he could trade, by name.
+  // The players nearby with whom a trade is possible, sorted by name.
   std::vector<std::int32_t> PlayersNearby() const;
-  // What is wrong becomes the notice.
+  // Errors become the notice.
   void SelectQuantity(std::int32_t key, std::int64_t count);
   void ToggleGoods(const PricedItem& row);
   void TakeOut(std::int32_t key);
   void ClearCart();
   void SetShopTab(ShopTab tab);
   std::int64_t Money() const { return PurseOf(Bag(), store.Money()); }
-  // 0 while it is not known.
+  // Returns 0 while it is not known.
   int WarehouseLimit() const;
-  // Slots in use once the cart has been moved; nothing while that is not known.
+  // Returns the slots in use after moving the cart, or nothing while they are not known.
   std::optional<int> WarehouseUsedAfterDeal() const;
-  // Its own message, else what the cart holds.
+  // Returns the notice or, without one, a summary of the cart.
   std::string Status() const;
 
   std::string notice;
 
  private:
-  // What a warehouse move takes along, and what the bag had of it.
+  // The items of a warehouse move, and their counts in the bag before it.
   struct Move {
     WarehouseFill::Place place;
     bool deposit = false;
@@ -86,13 +86,13 @@ class CommercePanel final : public FallbackWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   void ForgetNotice() override {
-    if (!Awaiting()) notice.clear();  // else it says why nothing can be pressed
+    if (!Awaiting()) notice.clear();  // while waiting, it explains why nothing can be pressed
   }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }
 
-  // True when the request has left and its answer is still awaited.
+  // Sends a request. Returns true when it was sent and its answer is still outstanding.
   Task<bool> Ask(AsyncAction request);
   void ResetPanel();
   void EndWait();
@@ -108,10 +108,10 @@ class CommercePanel final : public FallbackWindow {
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 
   Outstanding<bool> wait{AnswerSeconds};
-  bool inviting = false;  // it waits for another player, who may never answer: the wait ends by its time
+  bool inviting = false;  // waits for another player, who may never answer, so a time-out ends it
   std::optional<Move> move;
   std::set<std::int32_t> offered;
-  std::int32_t offering = 0;  // the last of them, until it is answered
+  std::int32_t offering = 0;  // the item offered last, until it is answered
 
   ShopView shop{*this, slot};
   TradeView trade{*this, slot};

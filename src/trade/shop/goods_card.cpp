@@ -12,7 +12,7 @@ namespace {
 
 using Kind = CommerceKind;
 
-// A long name widens the card, up to its layer.
+// Widens the card for a long name, at most up to its layer.
 constexpr float LayerMargin = 8, LeastWidest = 330, Slack = 0.5f, Room = 2;
 
 void FitToName(const Ref<Element>& headline, const Ref<Element>& name) {
@@ -63,7 +63,7 @@ void ShopView::ShowGoodsCard(const Ref<Element>& anchor, const PricedItem& row, 
                            "tooltip-item tooltip-high commerce-goods-card");
 }
 
-// The price under the name.
+// Places the price under the name.
 void ShopView::ArrangeCardHeading(Parent content, const PricedItem& row) const {
   const Ref<Element> heading = ToolkitUI::TooltipOf(content)->Find(".tooltip-heading");
   const Ref<Element> title = heading ? heading->Find(".title") : nullptr;

@@ -66,8 +66,7 @@ void ShopView::BuildGoods(Parent pane) {
 
   const Snapshot<PricedItems> rows = Cart().Rows();
   if (rows->empty()) return void(ToolkitUI::EmptyState(pane, L::T("Список пуст"), "bag"));
-  // What has gone into the deal keeps its place, and so does what was sold: no other thing comes to lie under the
-  // finger.
+  // Items in the deal and sold items keep their places, so that no other item moves under the finger.
   const bool sells = Store().Kind() == Kind::Shop && Cart().Tab() == ShopTab::Sell;
   const Snapshot<PricedItems> shown = sells ? std::make_shared<const PricedItems>(sold.Follow(*rows)) : rows;
   grid.Build(pane, "commerce-goods", int(shown->size()), [this, icons, rows, shown](Parent line, int index) {
@@ -247,7 +246,7 @@ void ShopView::BuildSummary(Parent footer) {
                       {.name = "commerce-clear", .enabled = panel.CanEdit() && !Cart().IsEmpty()});
   request = slot.toolkit.Request(actions, DealVerb(), [this] { return panel.Submit(); },
                                  {.name = "commerce-go", .classes = "primary"});
-  // Both change without a rebuild.
+  // The balance and the notice change without a rebuild.
   total->Every(BalanceSeconds, [this, seen = ViewKey(), shown = std::int64_t(0)]() mutable {
     seen.Add(panel.Money(), panel.notice);
     const std::int64_t now = seen.Finish();

@@ -17,14 +17,14 @@ class ShopView {
  public:
   static constexpr StoredFlag GoodsAsIcons{"mobile.ui.commerce-goods-icons", false};
   static constexpr StoredFlag DealAsIcons{"mobile.ui.commerce-deal-icons", false};
-  // A second tap within the window adds the goods. Their card waits that long.
+  // A second tap within the first time adds the goods. Their card appears after the second.
   static constexpr double GoodsDoubleTapSeconds = 0.33, GoodsCardSeconds = 0.28;
 
   ShopView(CommercePanel& panel, WindowSlot& slot) : panel(panel), slot(slot) {}
 
   void Build(ToolkitUI::Parent body);
   void Reset();
-  // Another tab: each keeps the place of its goods.
+  // Called when another tab is shown. Each tab keeps its scroll position.
   void TabChanged();
 
  private:
@@ -50,7 +50,7 @@ class ShopView {
   std::string DealTitle() const;
   std::string DealVerb() const;
 
-  void RefreshSummary();  // without a rebuild
+  void RefreshSummary();  // updates in place
 
   void GoodsTapped(const Ref<Element>& anchor, const PricedItem& row);
   void ShowGoodsCard(const Ref<Element>& anchor, const PricedItem& row, bool fromDeal);
@@ -64,21 +64,21 @@ class ShopView {
   CommercePanel& panel;
   WindowSlot& slot;
 
-  // One of the two is shown.
+  // The scroll positions of the list and of the icons, one of which is shown.
   struct GoodsPlace {
     CellGrid list{{.pitch = {0, 60}, .maximumColumns = 1}}, cells{{.pitch = {57, 74}}};
   };
   CellGrid& GoodsGrid();
 
-  std::array<GoodsPlace, 3> goods;  // of each tab; a warehouse has only the first
+  std::array<GoodsPlace, 3> goods;  // one for each tab; a warehouse uses only the first
   static std::int32_t ObjectOf(const PricedItem& row) { return row.item.objectId; }
-  SteadyRows<PricedItem, &ObjectOf> sold;  // and what is still to be sold
+  SteadyRows<PricedItem, &ObjectOf> sold;  // sold items, and those still for sale
   CellGrid dealCells{{.pitch = {57, 74}}};
 
   Ref<Label> total, balance, headingBalance, shortage, status, selection, warehouseSlots;
   Ref<ui::Button> request;
 
-  // A tap that may become a double one.
+  // The first tap of a possible double tap.
   std::optional<std::int32_t> tapped;
   double tappedAt = 0;
   Timer card;

@@ -6,7 +6,7 @@ namespace orvessa {
 
 class CommercePanel;
 
-// Another player offers a trade.
+// Another player's invitation to a trade.
 class TradeInvitation final : public IncomingInvitation {
  public:
   TradeInvitation(WindowSlot& slot, CommercePanel& panel);

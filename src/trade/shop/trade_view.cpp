@@ -35,7 +35,7 @@ void TradeView::FollowStore() {
   if (panel.store.Pending() || panel.TradeItemLocked(picked)) picked = 0;
 }
 
-// ---- Whom to invite
+// ---- Players to invite
 
 void TradeView::BuildPlayers(Parent body) {
   const auto result = panel.store.LastTradeResult();
@@ -72,9 +72,9 @@ void TradeView::BuildTrade(Parent body) {
   ToolkitUI::Text(ToolkitUI::Box(side, "row commerce-pane-heading"), L::T("Ваш инвентарь"), "commerce-heading");
   std::vector<InventoryItem> items = *store.Available();
   for (const auto& [id, item] : *store.OwnOffer()) {
-    if (!store.FindAvailable(id)) items.push_back(*item);  // a whole stack stays in sight
+    if (!store.FindAvailable(id)) items.push_back(*item);  // a stack that was offered completely stays visible
   }
-  // At its place, so that the next thing does not come to lie under the finger.
+  // Each item keeps its place, so that the next one does not move under the finger.
   for (const InventoryItem& item : items) places.try_emplace(item.objectId, places.size());
   std::ranges::sort(items, {}, [this](const InventoryItem& item) { return places.at(item.objectId); });
   AddGrid(side, "inventory", bag, std::move(items));
@@ -85,17 +85,17 @@ void TradeView::BuildTrade(Parent body) {
   BuildOffer(lists, /*own=*/false);
   if (!panel.notice.empty()) {
     const Ref<Label> note = ToolkitUI::Text(offers, panel.notice, "commerce-short commerce-trade-error");
-    note->Every(NoticeSeconds, [this, note] { note->Show(!panel.notice.empty()); });  // a tap may take it away
+    note->Every(NoticeSeconds, [this, note] { note->Show(!panel.notice.empty()); });  // a tap may remove the notice
   }
   const Ref<Element> actions = ToolkitUI::Box(offers, "row commerce-actions commerce-trade-actions");
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.Dismiss(); },
                       {.name = "commerce-cancel", .classes = "weighty commerce-cancel"});
   const InventoryItem* item = store.FindAvailable(picked);
   const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked);
-  // Only what the partner gave when the player pressed.
+  // The confirmation is valid only for what the partner offered when the player pressed.
   std::string offered;
   for (const auto& [id, other] : *store.OtherOffer()) offered += Concat(id, '*', other->count, ' ');
-  if (asks) offered += "and the picker";  // whose surroundings the button belongs to as long as it is open
+  if (asks) offered += "and the picker";  // while the picker is open, the button belongs to it
   const auto confirm = [this, seen = store.OtherOffer()] {
     if (panel.store.OtherOffer() != seen) return Task<>::Done();
     picked = 0;
@@ -107,7 +107,7 @@ void TradeView::BuildTrade(Parent body) {
                                                        : L::T("Подтвердить"),
                                   confirm,
                                   {.name = "commerce-confirm",
-                                   .classes = asks ? "weighty final" : "primary final",  // the picker's button leads on
+                                   .classes = asks ? "weighty final" : "primary final",  // the picker is the next step
                                    .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()}),
              offered);
 
@@ -171,7 +171,7 @@ void TradeView::Picked(const InventoryItem& item) {
   if (item.count == 1) slot.toolkit.Run([this, id = item.objectId] { return panel.Offer(id, 1); }, true).Detach();
 }
 
-// ---- How much of a stack
+// ---- Picker for the amount of a stack
 
 void TradeView::DismissPicker() {
   picked = 0;
@@ -236,7 +236,7 @@ void TradeView::BuildPicker(Parent body, const InventoryItem& item) {
   picker->Next(place);
 }
 
-// Below its cell where there is room, else above it.
+// Places the picker below its cell if there is room, else above it.
 void TradeView::PlacePicker(const Ref<Element>& body, const Ref<Element>& picker, std::int32_t objectId) const {
   const Ref<Element> cell = body->Find(Concat("#trade-inventory-", objectId));
   const Rect own = picker->LayoutRect(), room = body->PanelRect();

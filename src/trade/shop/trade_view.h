@@ -9,8 +9,8 @@ namespace orvessa {
 
 class CommercePanel;
 
-// Trading with another player: whom to invite; then the own bag, and what both put in. Of a stack, a picker beside its
-// cell asks how much.
+// Trading with another player: the players to invite, then the own bag and both offers. For a stack, a picker beside
+// its cell asks for the amount.
 class TradeView {
  public:
   static constexpr int TradePageSize = 18;
@@ -19,7 +19,7 @@ class TradeView {
 
   void BuildPlayers(ToolkitUI::Parent body);
   void BuildTrade(ToolkitUI::Parent body);
-  // The store has other lists.
+  // Called when the store has new lists.
   void FollowStore();
   void Leave() { picked = 0; }
   void Reset();
@@ -40,8 +40,8 @@ class TradeView {
   Paging paging{.size = TradePageSize};
   CellGrid bag, ownOffer, otherOffer;
   std::int32_t picked = 0;                      // the item whose amount is asked for
-  std::map<std::int32_t, std::string> amounts;  // as typed
-  std::map<std::int32_t, std::size_t> places;   // of the things in the bag, from first to last
+  std::map<std::int32_t, std::string> amounts;  // typed amounts by item
+  std::map<std::int32_t, std::size_t> places;   // places of the items in the bag, from first to last
 };
 
 }  // namespace orvessa

@@ -8,7 +8,7 @@ namespace orvessa {
 
 std::string WarehouseFill::Place::Key() const { return Concat("mobile.warehouse.used.", owner, '.', type); }
 
-// "3|100,200"
+// Reads a stored text like "3|100,200": the slots in use, and the items with a stack.
 std::optional<WarehouseFill> WarehouseFill::Load(const Place& place) {
   if (!place.IsKnown()) return std::nullopt;
   const std::string text = Prefs().GetText(place.Key());

@@ -8,10 +8,10 @@
 
 namespace orvessa {
 
-// How full a warehouse is. A list of what may be stored does not tell, so it is learnt from the lists of what is there,
-// follows each move, and is kept from one run to the next.
+// The number of used slots in a warehouse. The list for depositing does not contain it, so it is taken from the lists
+// for withdrawing, updated by each move, and stored between runs.
 struct WarehouseFill {
-  // Whose, and which of his.
+  // The owner of a warehouse, and its type.
   struct Place {
     std::int32_t owner = 0, type = 0;
 
@@ -24,13 +24,13 @@ struct WarehouseFill {
   static WarehouseFill Of(const std::vector<InventoryItem>& stored);
   void Save(const Place& place) const;
 
-  // A stack joins one of its kind that is there already.
+  // Returns whether depositing the item takes a slot. It does not when there is a stack of its kind already.
   bool TakesSlot(const InventoryItem& item) const;
   void Deposited(const InventoryItem& item);
   void Withdrawn(const InventoryItem& item, std::int64_t count);
 
   int used = 0;
-  std::set<std::int32_t> stacks;  // the items of which there is a stack
+  std::set<std::int32_t> stacks;  // items of which the warehouse has a stack
 };
 
 }  // namespace orvessa
