@@ -1,5 +1,5 @@
 # cmake -DMADE=folder -DWRITTEN=resources -DRESOURCES=folder -P add_resources.cmake
-# Puts what a maker has made beside the written resources. A written file of the same name wins.
+# Copies a maker's output to the resources, except where resources/ has a file of the same name.
 file(GLOB_RECURSE paths RELATIVE ${MADE} ${MADE}/*)
 foreach(path IN LISTS paths)
   if(NOT EXISTS ${WRITTEN}/${path})

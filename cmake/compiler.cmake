@@ -1,4 +1,4 @@
-# How everything is compiled. KIND is one of
+# Compiler settings for everything. KIND is one of
 #   test     address and undefined-behaviour sanitizers, assertions on
 #   race     thread sanitizer, assertions on
 #   release  optimised: what players and benchmarks run
@@ -18,7 +18,7 @@ add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-fie
                     -Wno-deprecated-declarations)
 add_link_options(-fuse-ld=lld -pthread)
 
-# No fused multiply-add: Arm and x86 then give the same numbers.
+# No fused multiply-add, so that Arm and x86 compute the same numbers.
 set(common -pthread -fPIE -ffp-contract=off -gline-tables-only -fdebug-compilation-dir=. -fno-omit-frame-pointer)
 if(KIND STREQUAL "test")
   set(SANITIZERS -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all)
@@ -46,10 +46,10 @@ set(standard_headers
     exception filesystem functional limits list map memory mutex numeric optional set source_location span string
     string_view thread tuple unordered_map unordered_set utility variant vector any)
 
-# The headers are read from standard input in the root folder, so the result names no path of this checkout: it is the
-# same in every one, and ccache finds what another checkout has compiled.
-# An upgraded package brings its headers, or the compiler, with their old dates. So they are precompiled anew after every
-# change of the installed packages, and what is built on them only when that gives something else.
+# The headers are read from standard input in the root folder, so the result contains no path of this checkout. It is
+# the same in every checkout, and ccache can reuse what another one has compiled.
+# Upgraded packages install headers and compilers with old timestamps. So the headers are precompiled again after every
+# change of the installed packages, but code that uses them is rebuilt only if the result differs.
 file(GLOB installed_packages /var/lib/dpkg/status)
 foreach(profile code tests maker)
   set(headers ${standard_headers})
@@ -74,8 +74,8 @@ foreach(profile code tests maker)
   add_custom_target(precompiled_${profile} DEPENDS ${stem}.pch)
 endforeach()
 
-# It may not be careless about a header's age: one that changes while a file is compiled would be kept with the object
-# of its older text.
+# CCACHE_SLOPPINESS must not ignore the timestamps of headers: if a header changed during a compilation, ccache would
+# store the object of its old text for the new one.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER

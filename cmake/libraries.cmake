@@ -1,4 +1,4 @@
-# What we build on, each under a name that says what it is for. Their packages stand in scripts/packages.txt.
+# Third-party libraries, named by their purpose. Their packages are listed in scripts/packages.txt.
 find_package(PkgConfig REQUIRED)
 find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
@@ -22,7 +22,7 @@ orvessa_library(Collision bullet)
 orvessa_library(Sound openal vorbisfile)
 orvessa_library(VoiceCoding opus)
 
-# These bring a hundred more with them, so only programs that play a video load them.
+# These load a hundred more libraries, so only programs that play videos link them.
 pkg_check_modules(FFmpeg REQUIRED QUIET libavformat libavcodec libavutil libswscale libswresample)
 add_library(Video INTERFACE)
 list(JOIN FFmpeg_LDFLAGS , flags)

@@ -1,6 +1,6 @@
 # The sample game: makers write the sources of its releases, and `sample_release` publishes them in SAMPLE_TREE, which
-# the content server in the app offers. A deployment without SAMPLE_CONTENT makes none of it, unless one asks for
-# `sample_sources`.
+# the content server in the app delivers. Without SAMPLE_CONTENT in the deployment, only the target `sample_sources`
+# makes them.
 set(SAMPLE_SOURCES ${CMAKE_BINARY_DIR}/sample_game)
 set(SAMPLE_TREE ${CMAKE_BINARY_DIR}/content)
 
@@ -11,8 +11,8 @@ endfunction()
 orvessa_read_sample_switch()
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${ORVESSA_DEPLOYMENT})
 
-# The target `name` runs `program FOLDER` after the commands that follow, and leaves SAMPLE_SOURCES/name.made. A program
-# that was linked again but came out the same does not run again.
+# Adds the target `name`, which runs `program FOLDER` and then touches SAMPLE_SOURCES/name.made. Further arguments are
+# commands to run before. A program that was relinked without a change does not run again.
 function(orvessa_run_maker name program folder)
   set(stem ${SAMPLE_SOURCES}/${name})
   add_custom_command(
@@ -29,8 +29,9 @@ function(orvessa_run_maker name program folder)
   add_custom_target(${name} DEPENDS ${stem}.made)
 endfunction()
 
-# orvessa_sample_part(KIND PART PROGRAM): the target sample_KIND_PART has PROGRAM fill an empty folder named PART with
-# source files of the role or release KIND (see tools/release/README.md). All parts of a kind are published as one.
+# orvessa_sample_part(KIND PART PROGRAM): adds the target sample_KIND_PART, which runs PROGRAM to fill an empty folder
+# named PART with source files of the role or release KIND (see tools/release/README.md). All parts of a kind are
+# published as one.
 function(orvessa_sample_part kind part program)
   set(folder ${SAMPLE_SOURCES}/${kind}/${part})
   orvessa_run_maker(sample_${kind}_${part} ${program} ${folder} COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder})
@@ -38,8 +39,8 @@ function(orvessa_sample_part kind part program)
   set_property(GLOBAL APPEND PROPERTY SAMPLE_PART_FOLDERS ${folder})
 endfunction()
 
-# orvessa_made_resources(NAME PROGRAM): the target NAME has PROGRAM write built-in resources below the folder it is given.
-# They are used where resources/ has no file of that name.
+# orvessa_made_resources(NAME PROGRAM): adds the target NAME, which runs PROGRAM to write built-in resources to a
+# folder. Files of the same name in resources/ take precedence.
 function(orvessa_made_resources name program)
   set(folder ${CMAKE_BINARY_DIR}/made/${name})
   set(added ${SAMPLE_SOURCES}/${name}.added)
@@ -56,7 +57,7 @@ function(orvessa_made_resources name program)
   add_dependencies(resources ${name})
 endfunction()
 
-# After all parts are known.
+# Call it after all calls of orvessa_sample_part.
 function(orvessa_publish_sample_game)
   get_property(parts GLOBAL PROPERTY SAMPLE_PART_TARGETS)
   get_property(folders GLOBAL PROPERTY SAMPLE_PART_FOLDERS)

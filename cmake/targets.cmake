@@ -1,6 +1,6 @@
-# The few kinds of target that this project has.
+# Functions for the project's kinds of targets.
 
-# Compiles a target by a profile of compiler.cmake. Call it in the CMakeLists.txt that makes the target.
+# Compiles a target with a profile of compiler.cmake. Call it in the CMakeLists.txt that creates the target.
 function(orvessa_compile target profile)
   set(pch ${CMAKE_BINARY_DIR}/precompiled/${profile}.pch)
   target_compile_options(${target} PRIVATE ${PROFILE_${profile}} "SHELL:-include-pch \"${pch}\"")
@@ -26,7 +26,7 @@ function(orvessa_program name)
 endfunction()
 
 # orvessa_archive(NAME [SOURCES ...] [ON public ...] [LIBRARIES private ...] [PROFILE ...])
-# Without sources it only passes on what it stands on.
+# Without sources it only passes on the libraries in ON.
 function(orvessa_archive name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" PROFILE "SOURCES;ON;LIBRARIES")
   if(NOT arg_PROFILE)
@@ -43,7 +43,7 @@ function(orvessa_archive name)
 endfunction()
 
 # orvessa_folder(FOLDER [ON folders ...] [LIBRARIES ...] [PROFILE ...])
-# The library orvessa_FOLDER of everything in src/FOLDER that no earlier call has taken.
+# Creates the library orvessa_FOLDER from all sources in src/FOLDER that no earlier call has used.
 # The folder's extra.cmake, if it has one, runs first and may add generated files to `sources`.
 function(orvessa_folder folder)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" PROFILE "ON;LIBRARIES")
@@ -61,8 +61,8 @@ function(orvessa_folder folder)
   orvessa_archive(orvessa_${name} SOURCES ${sources} ON ${arg_ON} LIBRARIES ${arg_LIBRARIES} PROFILE ${arg_PROFILE})
 endfunction()
 
-# What programs load by path lies in RESOURCES, beside their own folder. The target `resources` copies resources/ there;
-# whoever generates more makes it depend on that: add_dependencies(resources my_target).
+# Programs load files by path from RESOURCES, next to their own folder. The target `resources` copies resources/ there.
+# If a target generates more files, add it: add_dependencies(resources my_target).
 set(RESOURCES ${CMAKE_BINARY_DIR}/resources)
 file(GLOB_RECURSE written_resources CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/resources resources/*)
 list(FILTER written_resources EXCLUDE REGEX "^Localization/en/")
@@ -82,7 +82,7 @@ foreach(path IN LISTS written_resources)
     COMMENT "Copying ${path}")
   list(APPEND copies ${RESOURCES}/${path})
 endforeach()
-# Each feature has its own file of English texts; the client reads one pack.
+# Each feature has its own file of English texts, but the client reads a single pack.
 file(GLOB english CONFIGURE_DEPENDS resources/Localization/en/*.json)
 add_custom_command(
   OUTPUT ${RESOURCES}/Localization/en.json

@@ -1,6 +1,6 @@
-# Tests and benchmarks are found by where they lie:
+# Tests and benchmarks are found by their location:
 #   tests/FOLDER[/more]/*_test.cpp  one program for each directory; with a file .threaded it also runs under ./test --race
-#   tests/support/FOLDER/           what the tests and benchmarks of FOLDER, and of those that stand on it, share
+#   tests/support/FOLDER/           shared code for tests and benchmarks of FOLDER and of the folders above it
 #   bench/NAME/                     the program bench_NAME
 # A directory's extra.cmake may add to its program, `${target}`.
 include(GoogleTest)
@@ -16,7 +16,7 @@ target_link_libraries(test_main PRIVATE support_headers)
 orvessa_compile(test_main tests)
 orvessa_archive(bench_main SOURCES bench/support/main.cpp ON benchmark::benchmark orvessa_runtime)
 
-# Support code is measured by benchmarks, so a release build optimises it.
+# Benchmarks also measure support code, so a release build optimises it.
 if(KIND STREQUAL "release")
   set(support_profile code)
 else()
@@ -74,7 +74,7 @@ orvessa_support(diagnostics hud)
 orvessa_support(sample_game runtime)
 orvessa_support(client diagnostics sandbox)
 orvessa_support(app client)
-# The client is tested inside the whole application.
+# Tests of the client run inside the whole application.
 target_link_libraries(support_client PUBLIC orvessa_app)
 add_dependencies(support_client sample_release)
 
@@ -102,13 +102,13 @@ foreach(directory IN LISTS test_directories)
   if(threaded)
     add_dependencies(threaded_tests ${target})
   endif()
-  # How many of the machine's cores one of its tests keeps busy.
+  # Number of cores that one test of this program keeps busy.
   get_target_property(cores ${target} TEST_CORES)
   if(NOT cores)
     set(cores 1)
   endif()
   if(threaded OR NOT KIND STREQUAL "race")
-    # Those that need many begin first: in the end they would run one by one.
+    # Tests that need many cores start first. At the end they would run one by one.
     gtest_discover_tests(${target} TEST_PREFIX ${directory}/ DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                          NO_PRETTY_VALUES PROPERTIES TIMEOUT 600 PROCESSORS ${cores} COST ${cores})
   endif()
@@ -126,7 +126,7 @@ file(GLOB bench_files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/bench bench
 list(TRANSFORM bench_files REPLACE "/[^/]+$" "" OUTPUT_VARIABLE bench_names)
 list(REMOVE_DUPLICATES bench_names)
 list(REMOVE_ITEM bench_names support)
-# A benchmark links the support of the folder of its name, or of the one named here.
+# A benchmark links the support code of the folder with its name, or of the folder set here.
 set(bench_support_protocol sandbox)
 set(bench_support_import host)
 set(bench_support_land host)

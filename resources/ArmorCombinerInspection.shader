@@ -1,5 +1,5 @@
-# The layers of a captured armour material, one at a time or together: two textures under a mask, cut out by the opacity,
-# with a reflection where the second mask shines.
+# Shows the layers of a captured armour material, singly or combined: two textures blended by a mask, cut out by the
+# opacity, with a reflection where _SpecMask allows it.
 shader Hidden/OrvessaNative/ArmorCombinerInspection
 queue 2450
 tag RenderType TransparentCutout

@@ -1,4 +1,4 @@
-# One level of a texture, pixel by pixel and as the GPU decodes it: for a target of that level's size.
+# Copies one mip level of a texture, as the GPU decodes it, to a target of the same size.
 shader ETC2Probe
 property _MainTex texture white
 property _Level float 0

@@ -1,5 +1,5 @@
-# The blended surface of an old model with its reflection, in five views: all together, the main texture, the masks
-# (opacity in red, shine in green), the reflection, and where it is taken from.
+# Blended surface of an old model with its reflection, in five views (_View): everything, the main texture, the masks
+# (opacity in red, shine in green), the reflection, and its texture coordinates.
 shader Hidden/OrvessaLegacy/SurfaceInspection
 queue 3000
 tag RenderType Transparent
@@ -33,7 +33,7 @@ void main() {
   if (_Configured < 0.5) discard;
   float alpha = texture(_Opacity, uv).a;
   if (alpha < _AlphaRef) discard;
-  // The surroundings lie on a sphere: the direction of the mirrored look is a place in the picture.
+  // _Reflection is a sphere map: the reflected view direction gives the texture coordinates.
   vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
   vec3 mirrored = reflect(normalize(position - CameraPosition), facing);
   vec2 place = mirrored.xy / (2.0 * length(mirrored + vec3(0.0, 0.0, 1.0)) + 0.0001) + 0.5;

@@ -1,4 +1,4 @@
-# A captured texture as it is, for whoever inspects a model.
+# Shows a captured texture unchanged, for inspecting models.
 shader Hidden/OrvessaNative/StandaloneTextureInspection
 property nativeTexture0 texture white
 property nativeTexture0_ST vec4

@@ -1,4 +1,4 @@
-# Matt surfaces in the light of sun and sky: texture, colour and the colours of the vertices multiply.
+# Matt surfaces lit by sun and sky: texture, colour and vertex colours multiply.
 shader Engine/Lit
 tag RenderType Opaque
 keywords _ALPHATEST_ON

@@ -1,4 +1,4 @@
-# Texture, colour and the colours of the vertices multiply, and no light changes them.
+# Surfaces without lighting: texture, colour and vertex colours multiply.
 shader Engine/Unlit
 tag RenderType Opaque
 keywords _ALPHATEST_ON _FOG_OFF _ON_SCREEN    # _ON_SCREEN: for passes on the screen itself

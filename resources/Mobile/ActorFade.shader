@@ -1,4 +1,4 @@
-# Stands in for all materials of an actor while it fades. It writes depth, so that a figure does not show its inside.
+# Replaces all materials of an actor while it fades. It writes depth, so that the inside of the figure stays hidden.
 shader Mobile/ActorFade
 queue 3000
 tag RenderType Transparent

@@ -1,4 +1,4 @@
-# Wholly matt actors. It takes over materials of gltf/MetallicRoughness, and so reads their values under the same names.
+# Fully matt actors. Materials of gltf/MetallicRoughness switch to this shader, so the properties have the same names.
 shader Mobile/ActorLit
 tag RenderType Opaque
 keywords _ALPHATEST_ON _TEXTURE_TRANSFORM

@@ -1,4 +1,4 @@
-# The town's screen shines by itself.
+# The town's video screen, which is unlit.
 shader Mobile/CinemaScreen
 property _MainTex texture black
 pass Main cull 0

@@ -1,4 +1,4 @@
-# The lines that arrows are made of. _Core whitens their middle.
+# Lines of which arrows are drawn. _Core whitens their middle.
 shader Mobile/CombatFeedback
 queue 3000
 property _BaseColor vec4 1 1 1 1

@@ -1,5 +1,5 @@
-# Many actors in one draw, posed from a texture. A row of it is one frame; three texels hold the matrix of one slot.
-# Uv3 is (slot, slot, weight, weight). A frame vector is (row, row, share of the second, share of frame B).
+# Many actors in one draw, posed by _CrowdBones. A row of this texture is one frame; three texels hold a slot's matrix.
+# Uv3 is (slot, slot, weight, weight). A frame vector is (row, row, weight of the second row, weight of frame B).
 shader Mobile/CrowdSkin
 tag RenderType Opaque
 keywords _ALPHATEST_ON

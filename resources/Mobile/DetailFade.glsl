@@ -1,4 +1,4 @@
-// While one level of detail gives way to another, each draws its share of a fine pattern of pixels. The shader declares
+// Cross-fade between two levels of detail: each draws its share of the pixels, in a fine pattern. The shader declares
 // _DetailFade, which a DetailGroup sets.
 bool FadedOut() {
   if (_DetailFade == 0.0) return false;

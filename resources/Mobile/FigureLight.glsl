@@ -1,4 +1,4 @@
-// How actors are lit. It comes after Mobile/WorldAir and Mobile/WorldLamps.
+// Lighting of actors. Include Mobile/WorldAir and Mobile/WorldLamps first.
 
 vec3 LitFigure(vec3 surface, vec3 position, vec3 normal) {
   vec3 light = Sunlight(position, normal) + Ambient(normal) + LampLight(position, normal);

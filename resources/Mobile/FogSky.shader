@@ -1,5 +1,5 @@
-# The air of the world, and all that stands in it: stars, the sun with its companion, the ice moon, the giant, flat clouds
-# and lightning. What is seldom there has a keyword, so that a fair day does not pay for it.
+# The world's sky: the colour of the air, stars, the sun with its companion, the ice moon, the giant planet, flat clouds
+# and lightning. Rare parts have keywords, so that they cost nothing on a fair day.
 shader Mobile/FogSky
 queue 1000
 keywords _OV_CLOUDS _GLOOM _GLOBES
@@ -43,7 +43,7 @@ in vec3 direction;
 out vec4 color;
 
 const float Turn = 6.2831853;
-vec3 d;       // where this pixel looks
+vec3 d;       // direction of this pixel
 float pixel;  // its size, in radians
 
 float Luck(vec3 seed) {
@@ -77,7 +77,7 @@ vec3 Sun(vec3 sky) {
   return mix(sky, vec3(1.0, 0.93, 0.88), seen * min(companion, 1.0) * 0.85);
 }
 
-// A ball in the sky: `body` is its direction and the tangent of its radius. The air lies before it, so its dark side is sky.
+// Draws a planet or moon. `body` is its direction and the tangent of its radius. Its dark side has the air's colour.
 vec3 Globe(vec3 sky, vec3 air, vec4 body, sampler2D face, vec3 axis, vec3 equator, float spin, vec3 light, float brightness) {
   vec3 off = (d / max(dot(d, body.xyz), 0.01) - body.xyz) / body.w;
   float radius = length(off), inside = clamp((1.0 - radius) * body.w / pixel + 0.5, 0.0, 1.0);
@@ -93,7 +93,7 @@ vec3 Globe(vec3 sky, vec3 air, vec4 body, sampler2D face, vec3 axis, vec3 equato
 vec3 Bodies(vec3 sky, vec3 air) {
   float brightness = mix(0.72, 0.45, _OVBodies.w);
   if (_OVGiant.w > 0.0 && dot(d, _OVGiant.xyz) > 0.7) {
-    // Its side towards us is never wholly dark.
+    // Shifts the light so that the visible side is never fully dark.
     vec3 light = normalize(_OVSunDir.xyz - 1.1 * _OVGiant.xyz);
     sky = Globe(sky, air, _OVGiant, _SkyGiant, _OVGiantAxis.xyz, _OVGiantEquator.xyz, _OVGiantAxis.w, light, brightness);
   }
@@ -105,11 +105,11 @@ vec3 Bodies(vec3 sky, vec3 air) {
 }
 
 #ifdef _OV_CLOUDS
-// How much of the pixel lies where the value is above 0.
+// Share of the pixel in which `value` is above 0.
 float Above(float value) { return clamp(value / max(fwidth(value), 0.004) + 0.5, 0.0, 1.0); }
 
 vec3 Clouds(vec3 sky, vec3 air) {
-  // They have the air's colour in them, and flash with the lightning.
+  // Clouds take on some of the air's colour, and flash with lightning.
   vec3 lit = mix(_OVCloudLit.rgb * 0.9, air, 0.3) + 0.5 * _OVStorm.x, shade = mix(_OVCloudShade.rgb, air, 0.5) + 0.25 * _OVStorm.x;
   vec2 deck = d.xz / (max(d.y, 0.0) + 0.12);
   float high = smoothstep(0.05, 0.24, d.y);
@@ -129,7 +129,7 @@ vec3 Clouds(vec3 sky, vec3 air) {
                 _OVCloudStyle.w * (texture(_SkyTex, deck * 0.04 + _OVCloudDrift2.zw).b - 0.5);
   float edge = _OVCloudShade.a < 0.2 ? 0.08 + 2.0 * _OVCloudShade.a : 0.37 + 0.55 * _OVCloudShade.a;
   float heap = texture(_SkyTex, at).r + swell - edge;
-  // Their underside shows towards the horizon, and away from the sun.
+  // The dark underside of a cloud shows towards the horizon and away from the sun.
   float above = texture(_SkyTex, at - deck * 0.008 + _OVSunDir.xz * 0.006).r + swell - edge;
   float dark = 0.45 * Above(above - 0.06) + 0.25 * Above(above - 0.3) + 0.3 * Above(above - 0.6);
   return mix(sky, mix(lit, shade, min(dark * _OVCloudStyle.x, 1.0)), high * Above(heap) * 0.9 * _OVSkyParams.y);

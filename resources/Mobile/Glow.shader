@@ -1,8 +1,9 @@
-# Soft halos. Position is a corner and the glow's number; a glow is its place and radius, then its colour and phase.
+# Soft halos. Position holds the corner and the glow's index. _OVGlows has two vectors per glow: place and radius, then
+# colour and phase.
 shader Mobile/Glow
 queue 3050
 global _OVGlows[64] vec4
-global _OVGlowParams vec4    # time, how near the eye they fade, from where and over how far they fade in the distance
+global _OVGlowParams vec4    # time, distance of the near fade, start and length of the far fade
 pass Main blend 1 1 write 0 cull 0
 --- vertex
 include Mobile/AirSpecks
@@ -15,7 +16,7 @@ void main() {
   tint = light.rgb * flicker * smoothstep(_OVGlowParams.y, 2.0 * _OVGlowParams.y, away) *
          (1.0 - clamp((away - _OVGlowParams.z) / _OVGlowParams.w, 0.0, 1.0));
   corner = Position.xy;
-  // It is drawn nearer and smaller, so that the ground does not cut it off.
+  // Drawn closer and smaller, so that the ground does not cut off the halo.
   gl_Position = ToClip((centre + Facing(corner) * place.w) * max(1.0 - 0.7 * place.w / away, 0.3));
 }
 --- fragment

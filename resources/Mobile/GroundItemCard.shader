@@ -1,4 +1,4 @@
-# An item's icon where it lies. It is not lit, so it is found at night too.
+# Icon of an item on the ground. It is unlit, so that players also find it at night.
 shader Mobile/GroundItemCard
 queue 2450
 tag RenderType TransparentCutout

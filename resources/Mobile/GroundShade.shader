@@ -1,4 +1,4 @@
-# A soft shade on the ground under a figure: a quad that lies flat, and darkens what is drawn already.
+# Soft shadow on the ground under a figure: a flat quad that darkens what is already drawn.
 shader Mobile/GroundShade
 queue 2600
 instance _Strength float 1
@@ -9,7 +9,7 @@ out float strength;
 void main() {
   place = Uv0.xy * 2.0 - 1.0;
   strength = _Strength * (1.0 - FogAmount(WorldPosition()));
-  // Nearer than it is, so that a slope or a stair does not cut it.
+  // Drawn closer to the camera, so that slopes and stairs do not cut through it.
   vec3 fromCamera = FromCamera();
   float nearer = 0.2 * length(ObjectToWorld[0].xyz) / max(length(fromCamera), 0.01);
   gl_Position = ToClip(fromCamera * (1.0 - min(nearer, 0.5)));

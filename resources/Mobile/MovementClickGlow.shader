@@ -1,4 +1,4 @@
-# The light around that symbol: a halo with a wave that runs outwards, or a beam that turns to the camera.
+# Light at the place to which the character runs: a halo with an outward wave, or a beam that faces the camera.
 shader Mobile/MovementClickGlow
 queue 3000
 property _BaseColor vec4 1 1 1 1

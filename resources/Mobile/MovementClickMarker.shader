@@ -1,4 +1,4 @@
-# The symbol at the place to which the character runs; without its picture, a ring.
+# Marker at the place to which the character runs: its texture or, without one, a ring.
 shader Mobile/MovementClickMarker
 queue 3000
 property _BaseMap texture white

@@ -1,4 +1,4 @@
-# What stands in for a distant tree of a pack. It is drawn as it is stored, and does not turn to the camera.
+# Flat replacement for a distant tree of a region pack. It keeps its stored orientation and does not turn to the camera.
 shader Mobile/PackImpostor
 queue 2450
 tag RenderType TransparentCutout

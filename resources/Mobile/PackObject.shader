@@ -1,4 +1,4 @@
-# The things of a region pack. A slice of -1 is no texture. With _PACK_ATLAS tint and slice come with the vertices.
+# Objects of a region pack. A slice of -1 means no texture. With _PACK_ATLAS, tint and slice come from the vertices.
 shader OrvessaAndroid/PackObject
 tag RenderType Opaque
 keywords _ALPHATEST_ON _FOLIAGE _PACK_ATLAS
@@ -33,7 +33,7 @@ void main() {
   slice = Uv1.x;
 #endif
 #ifdef _FOLIAGE
-  // Crowns sway with their height, and the sun shines through their far side.
+  // Treetops sway more the higher they are, and some sunlight passes through to the far side.
   float phase = Time * 0.9 + dot(ObjectToWorld[3].xz, vec2(0.7, 0.4)) + Position.y;
   PlaceVertex(WorldNormal(), vec3(sin(phase), 0.0, cos(phase * 0.77)) * min(Position.y, 3.0) * 0.004);
   facing.w = facing.w * 0.92 + 0.08;

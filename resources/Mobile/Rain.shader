@@ -1,4 +1,4 @@
-# Streaks of rain. Most fall in a smaller copy of the box, near the camera, where they can be seen.
+# Streaks of rain. Most fall in a smaller copy of the box near the camera, where they are visible.
 shader Mobile/Rain
 queue 3100
 global _OVRainBox vec4
@@ -13,7 +13,7 @@ out float across;
 void main() {
   float scale = mix(0.16, 1.0, Uv0.w * Uv0.w * Uv0.w);
   vec3 size = _OVRainBox.xyz * scale, fall = _OVRainFall.xyz * mix(0.45, 0.8, scale);
-  // A drop lives for a second, so that a change of the wind throws none about.
+  // A drop lives for only a second, so that a change of wind does not make drops jump.
   float life = _OVRainCenter.w + Uv0.z * 61.0;
   vec3 place = Position + fract(floor(life) * vec3(0.618, 0.382, 0.755)) + fall * fract(life) / size;
   vec4 drop = InBox(place, mix(CameraPosition, _OVRainCenter.xyz, scale), size);

@@ -1,4 +1,4 @@
-# Flakes that tumble down. Most fall in a smaller copy of the box, near the camera, where they can be seen.
+# Tumbling snowflakes. Most fall in a smaller copy of the box near the camera, where they are visible.
 shader Mobile/Snow
 queue 3100
 global _OVRainBox vec4
@@ -11,7 +11,7 @@ include Mobile/AirSpecks
 out vec4 tint;
 out vec2 corner;
 void main() {
-  const float Lives = 0.25;  // in a second: a flake that lived longer would be thrown about by every gust
+  const float Lives = 0.25;  // per second. With a longer life, flakes would jump with every gust
   float scale = mix(0.2, 1.0, Uv0.w * Uv0.w * Uv0.w), life = _OVRainCenter.w * Lives + Uv0.z * 61.0, age = fract(life);
   vec3 size = _OVRainBox.xyz * scale, tumble = 0.05 * sin(age * vec3(9.0, 5.0, 7.0) + Position.zxy * 40.0);
   vec3 way = _OVRainFall.xyz * (0.4 * (age - 0.5) / Lives) + tumble;

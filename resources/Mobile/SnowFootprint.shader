@@ -1,7 +1,7 @@
-# A boot's print, which darkens what it lies on. Uv0 is across, along, the print's birth, and 1 where snow never melts.
+# Bootprint that darkens the ground. Uv0: across, along, the time of the step, and 1 where snow never melts.
 shader Mobile/SnowFootprint
 queue 2600
-global _OVPrintClock vec4    # now, and a print's life
+global _OVPrintClock vec4    # the time now, the lifetime of a print
 global _OVSnow vec4
 pass Main blend 2 0 write 0 cull 0
 --- vertex

@@ -1,5 +1,5 @@
-# The particles of effects. _Mode is the emitter's draw style: where its blending knows no alpha, the fade goes through
-# the colour, towards the value that changes nothing.
+# Particles of effects. _Mode is the emitter's draw style. If its blending ignores alpha, the colour fades instead,
+# towards the value that leaves the background unchanged.
 shader Mobile/SourceSkillParticles
 queue 3000
 property _MainTex texture white

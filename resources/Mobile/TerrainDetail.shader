@@ -1,5 +1,5 @@
-# The ground of streamed chunks: its baked picture under a fine pattern. Where the picture's alpha falls to a half, the
-# evening sun does not reach.
+# Ground of streamed chunks: a baked texture with a fine detail pattern. Its alpha holds the baked shadow of the evening
+# sun: 1 is lit, 0.5 and below full shadow.
 shader Mobile/TerrainDetail
 tag RenderType Opaque
 keywords _TERRAIN_EMISSION

@@ -1,9 +1,9 @@
-# The ground of a region pack: layers, each as strong as its weight says there.
-#   _TerrainGrid   the weights lie over the world from x, z on, and are 1/z by 1/w metres large
-#   _TerrainGrid2  towards the sun that the shadows were baked for
-#   _LayerU, V     a texture's coordinates are their products with the place, counted from the weights' corner. Without
-#                  U it has one colour, found at V; without both, the mesh's own coordinates find it
-#   _LayerSlice    the slice of the texture, that of the weights, the mode, and with _TERRAIN_FAST the weights' channel
+# Ground of a region pack: texture layers, blended by weight maps.
+#   _TerrainGrid   x, y: world x and z of the weight maps' corner; z, w: 1 / their size in metres
+#   _TerrainGrid2  direction towards the sun for which the shadows were baked
+#   _LayerU, V     their dot products with the place, relative to that corner, are the texture coordinates. If U is 0,
+#                  the colour comes from the single texel at V; if both are 0, from that at the mesh's own coordinates
+#   _LayerSlice    slice of the texture, slice of the weight map, mode, and with _TERRAIN_FAST the weight map's channel
 #   modes          0 paints over, 1 tints (middle grey changes nothing), 2 is shadow
 shader Mobile/TerrainLayers
 tag RenderType Opaque

@@ -1,4 +1,4 @@
-# Water mirrors the sky in moving ripples. The first texture coordinate of a vertex is the depth there, in metres.
+# Water that reflects the sky in moving ripples. The first texture coordinate of a vertex is the water depth in metres.
 shader Mobile/Water
 queue 2990
 tag RenderType Transparent
@@ -47,7 +47,7 @@ void main() {
 #ifndef _WATER_SIMPLE
   slope += (0.6 + 0.5 * _OVSea.y * open) * Slope(at.yx * vec2(0.83, 0.41) + _OVSeaFine.yx + time * vec2(-0.02, -0.008));
 #endif
-  // Three long waves run before the wind, each a little askew.
+  // Three long waves run with the wind, each at a slightly different angle.
   vec2 wind = _OVSeaWind.xy, aside = vec2(-wind.y, wind.x);
   vec3 swell = sin(vec3(0.3927, 0.6283, 0.9666) * (dot(at, wind) + vec3(0.0, 0.4, -0.5) * dot(at, aside) + 0.5 * slope.x) * 3.0 + _OVSeaSwell.xyz);
   float crest = dot(swell, vec3(0.45, 0.33, 0.22));
@@ -65,7 +65,7 @@ void main() {
   grazing *= grazing * grazing;
   float mirror = 0.1 + 0.6 * grazing * (0.3 + 0.7 * grazing);
   water = mix(water, AirColor(mirrored), mirror);
-  // The sun's path lies where its glow does: lower than the sun itself. At night it is the moon's.
+  // Glitter of the sun, at night of the moon. Like the glow in the sky, it is centred below the light itself.
   vec3 shining = _OVIceMoon.w > 0.0 && _OVMoonDir.w > 0.5 ? _OVIceMoon.xyz : SunDirection;
   float glitter = pow(max(dot(mirrored, normalize(shining * vec3(1.0, 0.6, 1.0))), 1e-4), _Look.z * (1.0 - 0.6 * _OVMoonDir.w));
   water += SunColor * ((0.4 + 0.8 * _OVMoonDir.w) * smoothstep(0.15, 0.7, glitter)) + 0.3 * LampImages(position, mirrored);

@@ -1,4 +1,4 @@
-# A ring on water, with a fainter one inside. The red of a vertex is its progress.
+# Ring on water with a fainter one inside. The red channel of the vertices is its progress from 0 to 1.
 shader Mobile/WaterRipple
 queue 2995
 pass Main blend 5 10 write 0 cull 0

@@ -1,4 +1,4 @@
-# A skin of light just above an enchanted weapon. Bands of its two colours run along it, and its edges shine most.
+# Shell of light just above an enchanted weapon. Bands of its two colours run along it, and its edges are brightest.
 shader Mobile/WeaponRadiance
 queue 3000
 property _ColorA vec4 1 1 1 1

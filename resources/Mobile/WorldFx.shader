@@ -1,21 +1,21 @@
-# Surfaces of the world that flow, turn, flicker or fade, as Mobile/WorldFx/table says.
+# World surfaces that flow, turn, flicker or fade. The settings come from Mobile/WorldFx/table.
 shader Mobile/WorldFx
 keywords _FLIPBOOK _LIT _OPACITYMAP _ALPHATEST_ON
 property _BaseMap texture white
 property _BaseMap_ST vec4
 property _BaseColor vec4 1 1 1 1
 property _FlipMap textures white
-property _Flipbook vec4 1 0 0 0        # frames, frames in a second
+property _Flipbook vec4 1 0 0 0        # number of frames, frames per second
 property _OpacityMap texture white
-property _OpacityPan vec4              # u and v in a second
-property _UVPan vec4                   # u and v in a second
-property _UVRotate vec4 0 0 0.5 0.5    # turns in a second, turns at first, the centre
-property _UVOscAmp vec4                # how far u and v swing
-property _UVOscRate vec4               # how often in a second
+property _OpacityPan vec4              # movement of u and v per second
+property _UVPan vec4                   # movement of u and v per second
+property _UVRotate vec4 0 0 0.5 0.5    # turns per second, initial turn, centre
+property _UVOscAmp vec4                # amplitude of the swing of u and v
+property _UVOscRate vec4               # swings per second
 property _UVScale vec4 1 1 0 0         # scale and offset
 property _FadeA vec4 1 1 1 1
 property _FadeB vec4 1 1 1 1
-property _Fade vec4 0 0 0 1            # from A to B and back: times in a second, turns at first, unused, strength
+property _Fade vec4 0 0 0 1            # from A to B and back: cycles per second, initial phase, unused, strength
 property _FogToBlack float
 property _Cutoff float 0.5
 property _Cull float 2

@@ -1,4 +1,4 @@
-# For what is there and is not seen.
+# For surfaces that are in the scene but invisible.
 shader Mobile/WorldHidden
 pass Main test 1 write 0
 pass ShadowCaster

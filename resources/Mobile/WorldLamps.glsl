@@ -1,5 +1,5 @@
-// The lamps near the player: the place and reach of each; their light, and how many are lit.
-// _GLOOM is off on a fair day: then no lamp is lit, nothing is wet or snowed on, and the shaders are shorter.
+// Lamps near the player. _Lamps holds the place and reach of each; _LampLight their colour and the number of lit lamps.
+// _GLOOM is off on a fair day: no lamp is lit, nothing is wet or covered with snow, and the shaders are shorter.
 keywords _GLOOM
 global _Lamps[8] vec4
 global _LampLight vec4
@@ -17,7 +17,7 @@ vec3 LampLight(vec3 position, vec3 normal) {
   return _LampLight.rgb * sum;
 }
 
-// Their images in wet ground and in water, which are drawn out towards the eye.
+// Reflections of the lamps in wet ground and water, stretched towards the camera.
 vec3 LampImages(vec3 position, vec3 mirrored) {
   float sum = 0.0;
 #ifdef _GLOOM

@@ -1,4 +1,4 @@
-# The matt surfaces of streamed chunks.
+# Matt surfaces of streamed chunks.
 shader Mobile/WorldLit
 tag RenderType Opaque
 keywords _ALPHATEST_ON

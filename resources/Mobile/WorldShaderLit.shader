@@ -1,4 +1,4 @@
-# Statues and crystals: a matt picture with a sheen that wanders over it where a mask allows.
+# Statues and crystals: a matt texture with a moving sheen where a mask allows it.
 shader Mobile/WorldShaderLit
 tag RenderType Opaque
 keywords _ALPHATEST_ON

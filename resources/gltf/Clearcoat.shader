@@ -1,4 +1,4 @@
-# Like MetallicRoughness, under an even layer of varnish.
+# MetallicRoughness with an even clear coat.
 shader gltf/Clearcoat
 tag RenderType Opaque
 keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _TEXTURE_TRANSFORM _SURFACE_MAP _NORMAL_MAP _OCCLUSION_MAP _EMISSIVE_MAP

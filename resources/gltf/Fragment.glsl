@@ -1,4 +1,4 @@
-// The fragment stage of all imported surfaces. Each shader adds its Shade.
+// Fragment stage of all imported surfaces. Each shader defines its own Shade.
 in vec4 firstUvs, laterUvs, tint;
 in vec3 position, normal;
 out vec4 color;
@@ -28,7 +28,7 @@ void main() {
   color.a = base.a;
 #endif
 #endif
-  // Last, because the textures above need their neighbouring pixels to choose a level.
+  // Discards come last, because the textures above need the neighbouring pixels to choose a mip level.
 #ifdef _ALPHATEST_ON
   if (base.a < alphaCutoff) discard;
 #endif

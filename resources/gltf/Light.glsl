@@ -1,9 +1,9 @@
-// Sun, shadow, sky and emission on an imported surface. There is nothing to mirror but the sun and the ambient light.
+// Sun, shadow, sky and emission on an imported surface. Only the sun and the ambient light are reflected.
 struct Surface {
   vec3 diffuse, specular;
   float roughness;
 };
-const float PlainReflectance = 0.04;  // of what is no metal, seen head-on
+const float PlainReflectance = 0.04;  // reflectance of non-metals, seen head-on
 
 vec3 UnitOrZero(vec3 v) { return v * inversesqrt(max(dot(v, v), 1e-30)); }
 vec3 FaceNormal() { return UnitOrZero(gl_FrontFacing ? normal : -normal); }
@@ -15,7 +15,7 @@ in vec4 tangent;
 
 vec3 ShadingNormal() {
   vec3 up = UnitOrZero(normal);
-  // A mesh without tangents gets the directions in which u and v grow.
+  // Without tangents in the mesh, the directions in which u and v grow replace them.
   vec2 uv = UvOf(normalTexture_Set), uvX = dFdx(uv), uvY = dFdy(uv);
   float side = sign(uvX.x * uvY.y - uvX.y * uvY.x);
   vec3 alongU = (dFdx(position) * uvY.y - dFdy(position) * uvX.y) * side;
@@ -37,7 +37,7 @@ vec3 Fresnel(vec3 headOn, vec3 facing) {
   return mix(headOn, vec3(1.0), pow(1.0 - clamp(dot(facing, ToEye()), 0.0, 0.999), 5.0));
 }
 
-// What a white mirror of this roughness sends to the eye: the GGX highlight, and the sky behind the reflection.
+// Light that a white mirror of this roughness reflects to the eye: the GGX highlight and the ambient light.
 vec3 Mirrored(float roughness, vec3 facing, vec3 sun) {
   vec3 eye = ToEye(), halfway = UnitOrZero(eye + SunDirection);
   float alpha = max(roughness * roughness, 0.01), along = max(dot(facing, halfway), 0.0);
@@ -55,7 +55,7 @@ vec3 Lit(Surface surface, vec3 facing, vec3 sun) {
 #ifdef _EMISSIVE_MAP
   glow *= Sample(emissiveTexture, emissiveTexture_Set, emissiveTexture_ST, emissiveTexture_Rotation).rgb;
 #endif
-  // The rougher it is, the more of what it mirrors is scattered like the rest.
+  // The rougher the surface, the more of its specular light is scattered like diffuse light.
   float gloss = 1.0 - clamp(surface.roughness * surface.roughness, 0.0, 1.0);
   vec3 matt = surface.diffuse + surface.specular * (1.0 - gloss);
   vec3 light = matt * (sun * max(dot(facing, SunDirection), 0.0) + ambient) + glow;

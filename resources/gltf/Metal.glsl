@@ -1,4 +1,4 @@
-// The surface that a base colour, a share of metal and a roughness describe.
+// Converts base colour, metalness and roughness to a Surface.
 Surface MetalSurface(vec3 base) {
   float metal = metallicFactor, roughness = roughnessFactor;
 #ifdef _SURFACE_MAP
@@ -6,7 +6,7 @@ Surface MetalSurface(vec3 base) {
   metal *= map.b;
   roughness *= map.g;
 #endif
-  // What is no metal loses its white shine with its smoothness, so that a wholly rough surface keeps its colour.
+  // Non-metals lose their white shine as roughness grows, so that a fully rough surface keeps its colour.
   float shine = PlainReflectance * (1.0 - roughness * roughness);
   return Surface(base * (1.0 - metal), mix(vec3(shine), base, metal), roughness);
 }

@@ -1,4 +1,4 @@
-# Imported surfaces in the light of sun and sky. With roughness 1 they are wholly matt.
+# Imported surfaces lit by sun and sky. With roughness 1 they are fully matt.
 shader gltf/MetallicRoughness
 tag RenderType Opaque
 keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _TEXTURE_TRANSFORM _SURFACE_MAP _NORMAL_MAP _OCCLUSION_MAP _EMISSIVE_MAP

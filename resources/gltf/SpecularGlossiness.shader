@@ -1,4 +1,4 @@
-# Imported surfaces that name their diffuse and their mirrored colour.
+# Imported surfaces with a diffuse and a specular colour.
 shader gltf/SpecularGlossiness
 tag RenderType Opaque
 keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _TEXTURE_TRANSFORM _SURFACE_MAP _NORMAL_MAP _OCCLUSION_MAP _EMISSIVE_MAP

@@ -1,4 +1,4 @@
-# Imported surfaces that no light changes.
+# Imported surfaces without lighting.
 shader gltf/Unlit
 tag RenderType Opaque
 keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _TEXTURE_TRANSFORM

@@ -1,4 +1,4 @@
-// The vertex stage of all imported surfaces.
+// Vertex stage of all imported surfaces.
 out vec4 firstUvs, laterUvs, tint;
 out vec3 position, normal;
 #ifdef _NORMAL_MAP
