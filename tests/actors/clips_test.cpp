@@ -115,7 +115,7 @@ TEST(ActorLodPolicy, GivesWayUnderPressureAndComesBack) {
 
 class Animation : public EngineFixture {
  protected:
-  // It takes the node from x = 0 to `metres`.
+  // Adds a clip that moves the node from x = 0 to `metres`.
   ClipState& AddClip(std::string name, float seconds, float metres = 0, const char* path = "Bip01") {
     Clip& clip = *clips.emplace_back(Clip::Create(name));
     const float slope = metres / seconds;

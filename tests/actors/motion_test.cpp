@@ -79,7 +79,7 @@ struct DrawnGround : ActorGround {
 
 class Grounding : public EngineFixture {
  protected:
-  // A box from `low` to `high`.
+  // Adds a body: a box with a height from `low` to `high`.
   SceneObject& AddBody(float low, float high) {
     SceneObject& body = SceneObject::Create("body", &avatar);
     SceneObject& box = SceneObject::Create("box", &body);

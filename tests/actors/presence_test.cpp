@@ -58,7 +58,7 @@ TEST_F(Pools, BodiesGoBeforeClothesButOnlyTwoInARow) {
   EXPECT_TRUE(handsOver("b1", "b2"));
   EXPECT_TRUE(gate.TryPromoteQueued("a2"));
   EXPECT_TRUE(handsOver("b2", "a1"));
-  leases.erase("a2");  // gives up while it waits
+  leases.erase("a2");  // leaves the queue while it waits
   leases.clear();
   EXPECT_EQ(gate.CurrentCount(), 2);
   EXPECT_EQ(gate.PendingCount() + gate.BodyOutstanding(), 0);
@@ -82,7 +82,7 @@ TEST_F(Pools, ABodyComesBackAsItWasCloned) {
   hand.SetParent(sword.Get());
   hand.SetActive(false);
   hand.Find<MeshRenderer>()->SetEnabled(false);
-  hand.Find<MeshRenderer>()->materials = {Ref<Material>()};  // its wearer's emblem, which has gone meanwhile
+  hand.Find<MeshRenderer>()->materials = {Ref<Material>()};  // the emblem of its wearer, destroyed meanwhile
   body.SetLocalScale(Vec3(2));
 
   EXPECT_TRUE(pool.Return(body));

@@ -42,7 +42,7 @@ class CombatEffects : public EngineFixture, protected EffectStage {
     Load(PutComponent(name, std::move(emitters), 1000));
     return ComponentAt(name);
   }
-  // What is there after so many seconds.
+  // Advances the time, and returns the names of the effects that are then left.
   std::vector<std::string> After(double seconds) {
     now += seconds;
     pool.Step(Frame(), presentation);
@@ -67,7 +67,7 @@ class CombatEffects : public EngineFixture, protected EffectStage {
                        .origin = now},
                       {.component = component, .scale = 1});
   }
-  // Half of the particles.
+  // Loads an effect that takes half of the allowed particles.
   std::string Half(std::string_view name) { return Loaded(name, std::vector(4, Billboards(64))); }
   void Strike(int flags = 0, int grade = 0) {
     Tell(packets::Attack({player, {}, {}, {AttackHit(Wolf, flags == AttackHit::MissFlag ? 0 : 1, flags, grade)}}));
@@ -165,7 +165,7 @@ TEST_F(CombatEffects, WhatMattersLessMakesRoom) {
   EXPECT_THAT(Names(), ElementsAre("a", "c"));
   EXPECT_EQ(Add(Stranger, b, LayerKind::Abnormal), "budget");
   now += 0.1;
-  EXPECT_EQ(Add(Wolf, b), "");  // the older of its own rank
+  EXPECT_EQ(Add(Wolf, b), "");  // replaces the older one of its own rank
   EXPECT_THAT(Names(), ElementsAre("c", "b"));
 
   layers.RemoveEarlier(*world.Find(Wolf), layers.Groups().back().code, now + 1);

@@ -134,7 +134,7 @@ TEST_F(Emitters, TheFirstDrawIsTheDelayAndTheNextThreeThePlace) {
   Emitter record = Billboards();
   record.location = {{0, 100}, {0, 100}, {0, 100}};
   Configure(record);
-  // Xorshift from 1 runs 270369, 67634689, 2647435461, 307599695.
+  // With the seed 1, Xorshift yields 270369, 67634689, 2647435461, 307599695.
   EXPECT_TRUE(Near(Middle({}), Vec3(-525825, 5609807, 13412549) / 16777216.f, 1e-5f));
 }
 

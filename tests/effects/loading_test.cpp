@@ -230,7 +230,7 @@ TEST_F(DeliveredEffects, PacksComeWhenNeededAndServeWithoutANetworkLater) {
   EXPECT_EQ(Read("b"), "second");
 }
 
-// Asks something before each transfer.
+// Calls `ask` before each transfer.
 struct CuriousNetwork : HttpTransport {
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
     if (ask) ask();
@@ -284,7 +284,7 @@ TEST_F(DeliveredEffects, ThePrefetchGivesUpAtTheFourthFailure) {
   StepUntil([&] { return clock.Timers() == 1; });
   clock.Advance(45);
   StepUntil([&] { return log.Count("VEZerovuv prefetch stopped · ") == 1; });
-  EXPECT_EQ(log.Count("VEZerovuv pack "), 4);  // the good one between them does not start the count anew
+  EXPECT_EQ(log.Count("VEZerovuv pack "), 4);  // the good pack between them does not restart the count
   EXPECT_EQ(opener.Bank()->ReadyPacks(), 1);
 }
 

@@ -108,13 +108,13 @@ TEST_F(Sites, BeginAtNinetyMetresAndEndAtAHundredAndTen) {
   StepUntil([&] { return at(130), !assets->IsLoading(smoke); });
   EXPECT_EQ(at(95), 0);
   EXPECT_EQ(at(89), 1);
-  EXPECT_EQ(emitters.VisibleParticles(), 8);  // it has long been running
+  EXPECT_EQ(emitters.VisibleParticles(), 8);  // as if it had long been running
   EXPECT_EQ(at(109), 1);
   EXPECT_EQ(at(110.1f), 0);
 }
 
 TEST_F(Sites, TheNearerOneWinsWhicheverBudgetIsShort) {
-  // Of the particles the farther one gets back what is left.
+  // When particles are short, the farther site gets back those that are left.
   const std::tuple<const char*, std::vector<EffectData::Emitter>, int, int> cases[] = {
       {"emitters", std::vector(21, Billboards()), 1, 40}, {"particles", std::vector(3, Billboards(512)), 2, 1536}};
   for (const auto& [name, records, sites, particles] : cases) {

@@ -54,7 +54,7 @@ std::vector<Job> NumberedJobs(std::string_view prefix, int count) {
 class HostTest : public EngineFixture {
  protected:
   HostTest() {
-    L::Publish("en", std::make_shared<L::Pack>());  // a Russian game says less of what failed
+    L::Publish("en", std::make_shared<L::Pack>());  // in Russian the game says less about a failure
     Package("SampleContent",
             {ModelJob("character-melf"), ModelJob("character-mfighter"), {"raw", Job::Models, "failed"}});
     Package("CollisionContent", {});
@@ -63,7 +63,7 @@ class HostTest : public EngineFixture {
 
   ~HostTest() override { L::Publish({}, nullptr); }
 
-  // Gives the hash of the manifest.
+  // Writes packaged content, and returns the hash of its manifest.
   std::string Package(const std::string& directory, std::vector<Job> jobs, int version = 1) {
     const std::string manifest = ToJson(Manifest{version, std::move(jobs)});
     folder.Write(directory + "/manifest.json", manifest);
@@ -75,7 +75,7 @@ class HostTest : public EngineFixture {
     host->configuration.ConfigurePackagedRoot(folder.Path());
     return host->configuration;
   }
-  // Empty, or why it failed.
+  // Starts the host. Returns why that failed, or an empty text.
   std::string Start() {
     host->Start();
     Await(host->StartupEnded());
@@ -196,7 +196,7 @@ TEST_F(HostTest, AStartThatCannotSucceedSaysWhy) {
 TEST_F(HostTest, EndsSilentlyInTheMiddleOfItsStart) {
   host->Start();
   const Task<> opening = host->OpenNetworkWorld({}, {}, {}, {});
-  const bool open = !opening.IsCompleted();  // a busy machine may be through with it
+  const bool open = !opening.IsCompleted();  // a busy machine may have finished opening
   host.reset();
   if (open) EXPECT_THROW(Await(opening), CancelledError);
   EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());

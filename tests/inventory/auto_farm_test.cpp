@@ -139,7 +139,7 @@ TEST(AutoFarmStore, MovesADamagedFileAside) {
 TEST(AutoFarmStore, DoesNotWriteOverAFileThatItCouldNotRead) {
   const support::TempFolder folder;
   const FilePath real = folder.Write("real", R"({"Profiles":[{"Name":"old"}]})");
-  std::filesystem::create_symlink(folder / FileName, folder / FileName);  // leads nowhere, but could be replaced
+  std::filesystem::create_symlink(folder / FileName, folder / FileName);  // cannot be read, but could be replaced
   AutoFarmStore store(folder.Path());
   store.profiles.push_back({.name = "new"});
   EXPECT_THROW(store.Save(), Error);

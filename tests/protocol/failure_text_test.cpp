@@ -30,7 +30,7 @@ TEST(FailureText, SaysInRussianWhatHappenedAndKeepsWhatIsWrittenForPlayers) {
       {Made<DiskFullError>("Cannot write"), "На устройстве закончилось свободное место"},
       {Made<AccessError>("Cannot write"), "Нет доступа к файлам на устройстве"},
       {Made<InvalidOperationError>("Not now"), "Что-то пошло не так"},
-      // The cause tells more than what it led to.
+      // The cause says more than the error to which it has led.
       {Made<DataError>("Truncated", Made<IoError>("Cut", Made<SocketError>(Reason::Reset, "Reset"))), NoLine},
   };
   std::string logged;

@@ -31,7 +31,7 @@ class Connection : public testing::Test {
     return Thrown([&] { Await(connection->Send(packet, {})); });
   }
 
-  // More than the stream holds, so that a write stays pending until the peer reads.
+  // Sends more than the stream holds, so that a write stays pending until the peer reads.
   std::vector<Task<>> Clog() {
     std::vector<Task<>> sends;
     for (int i = 0; i < 64; ++i) sends.push_back(connection->Send(Bytes(PacketConnection::MaxPacketSize, 1), {}));

@@ -37,7 +37,7 @@ TEST(Footing, OnlyWhoIsBoundForTheWaterDropsOffTheQuay) {
   EXPECT_EQ(WalkTowards(quay, {83020, 150200, WaterLevel}).y, 150200);
 }
 
-// A client stands a swimmer on a bed that is less than 87 deep, and on a tread within 20 of him.
+// A client makes a swimmer stand on a bed that is less than 87 units deep, and on a tread within 20 units of him.
 TEST(Footing, InTheHarbourNobodyIsStoodOnWhatHeSwimsOverOrBeside) {
   for (int x = 81250; x < 83900; x += 50) {
     if (x < 82150 || x > 82410) EXPECT_LT(GroundZ(x, 150040), WaterLevel - 87) << x;

@@ -24,12 +24,12 @@ struct Failure {
 };
 
 bool IsInWorld(Step step) { return step >= Step::Enter; }
-// Who was leaving the world is not put back into it.
+// True when the connection is restored by itself. A player who was leaving the world is not put back into it.
 bool IsMended(const Failure& failure) {
   return IsInWorld(failure.step) && failure.step != Step::Return && failure.fault.kind != Fault::Kind::Refuse;
 }
 
-// Passes every step up to that one.
+// Signs a player in and plays through every step up to `last`.
 Task<> Journey(SandboxStage* stage, Step last) {
   SandboxPlayer& player = stage->player;
   co_await player.SignIn(stage->servers.Login(), Secret(stage->servers.Password()));
@@ -53,7 +53,7 @@ void ExpectBack(SandboxPlayer& player) {
 
 class FailureTexts : public TestWithParam<SandboxRoad> {
  protected:
-  // A lost connection in the world mends itself. Nothing else does.
+  // Checks the text of each failure. Only a lost connection in the world is restored by itself.
   void Check(const std::vector<Failure>& failures) {
     for (const Failure& failure : failures) {
       const auto& [step, fault, text, seconds] = failure;
@@ -98,7 +98,7 @@ TEST_P(FailureTexts, ACutAtEveryStep) {
   std::vector<Failure> failures;
   for (int number = 0; number < static_cast<int>(Step::Other); ++number) {
     const auto step = static_cast<Step>(number);
-    // In the world more requests may be on their way, and those turn the close into a reset.
+    // In the world more requests may be under way, which turn the close into a reset.
     const Matcher<std::string> text = AnyOf(Closed, IsInWorld(step) ? Broken : Closed);
     failures.push_back({step, Fault::Cut(), step == Step::Return ? Matcher<std::string>(NotLetOut) : text});
   }
@@ -158,7 +158,8 @@ TEST_P(FailureTexts, SilenceInTheWorldEndsInAReconnection) {
   stage.servers.SilenceConnections();
   WaitUntil([&] {
     if (!stage.player.LastFailure().empty()) return true;
-    // The world's timer and the monitor's. A monitor that missed many seconds would take them for the device's sleep.
+    // The two timers are those of the world and of the monitor. A monitor that missed many seconds would take them for
+    // the device's sleep.
     if (stage.player.InWorld() && stage.clock.Timers() == 2) stage.clock.Advance(1);
     return false;
   });

@@ -7,10 +7,10 @@
 namespace orvessa::sandbox {
 namespace {
 
-// By item, for one piece.
+// The price of one piece, by item.
 using Prices = std::map<int, double>;
 
-// The least that all these together cost; nothing when one of them is not to be had for money.
+// Returns the lowest price of all parts together; nothing when one of them cannot be bought.
 template <class Parts>
 std::optional<double> CostOf(const Prices& prices, const Parts& parts) {
   double cost = 0;
@@ -42,7 +42,7 @@ TEST(SandboxPrices, NobodyGrowsRichByWorkingUpWhatHeBuys) {
       offer(ware.item.itemId, double(ware.price));
   }
 
-  // What is made can be worked up again.
+  // A product can be the material of another recipe.
   for (std::size_t round = 0; round < sample::Items().size(); ++round) {
     for (const sample::Recipe& recipe : sample::Recipes()) {
       if (const auto cost = CostOf(least, recipe.materials))

@@ -16,7 +16,7 @@ TEST(SandboxContent, ServesItsTreeUnderItsOwnNamesAndNothingElse) {
   folder.Write("secret", "private");
   const SandboxContent content(folder / "tree");
   const std::shared_ptr<HttpTransport> network = content.Network();
-  // The size of the file, or the status of a refusal.
+  // Returns the size of the file, or the status of a refusal.
   const auto get = [&](const std::string& address) {
     const HttpResponse answer = support::Await(network->Send({.uri = Uri::Parse(address).value()}, {}));
     return answer.status == 200 ? answer.length.value() : answer.status;

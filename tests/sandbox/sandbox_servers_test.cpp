@@ -127,7 +127,7 @@ TEST(SandboxServers, TheGameServerTakesNobodyWhomTheLoginServerHasNotSent) {
 }
 
 TEST(SandboxServers, ATicketAdmitsForAMinuteByTheClockOfTheServers) {
-  static ManualClock ahead;  // the player's, whose workers read it for a moment after his end
+  static ManualClock ahead;  // the player's clock, which his workers read for a moment after his end
   ManualClock clock;
   ahead.SetUtc(clock.Utc() + 3600 * TicksPerSecond);
   SandboxServers servers({.clock = &clock});
@@ -170,7 +170,7 @@ TEST(SandboxWorld, ItsInhabitantsWalkFightTalkAndComeBack) {
   SandboxStage stage;
   stage.ReachWorld();
   const WorldState& world = stage.player.Stores().world;
-  // No door, seat or screen, and nobody who sits in his store.
+  // Counts neither doors, seats and screens nor players who sit in their stores.
   const auto isAlive = [](const auto& entry) { return !entry.second->door && !entry.second->HasStoreSign(); };
   EXPECT_EQ(std::ranges::count_if(world.Entities(), isAlive), SandboxOptions::AllInhabitants + 1);
   std::set<int> walkers;

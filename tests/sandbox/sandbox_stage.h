@@ -38,7 +38,8 @@ struct SandboxStage {
     Await(player.Enter(std::move(name)));
   }
 
-  // Time passes in the world only, and never faster than the player hears of it: a slow machine causes no time-out.
+  // Advances the clock until `done` holds, but only in the world, and never faster than the player hears of it: a slow
+  // machine causes no time-out.
   void LiveUntil(const std::function<bool()>& done) {
     WaitUntil([&] {
       if (done()) return true;
@@ -53,7 +54,7 @@ struct SandboxStage {
     task.Wait();
   }
 
-  // A session's workers read its clock for a moment after its end, so the clocks stay.
+  // A session's workers read its clock for a moment after its end, so the clocks are never destroyed.
   static support::JumpingClock& NewClock() {
     static std::deque<support::JumpingClock> clocks;
     return clocks.emplace_back();

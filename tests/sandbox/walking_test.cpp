@@ -110,7 +110,7 @@ TEST(SandboxWalking, WhoLetsGoOfTheStickDoesNotTurnRound) {
   EXPECT_EQ(stage.player.Self().position, shown);
 }
 
-// The ferry has taken him aboard before his client heard of it.
+// The ferry takes him aboard before his client has heard of it.
 TEST(SandboxWalking, WhoLetsGoOfTheStickAsHeStepsAboardStaysAboard) {
   SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
   stage.ReachWorld();

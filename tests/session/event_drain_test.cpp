@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 class Drain : public SessionTest {
  protected:
-  // A packet's second byte says how its consumer fares.
+  // The second byte of a packet decides how its consumer fares.
   enum Fate : Byte { Fine, Malformed, Unsupported, Bug, Slow };
 
   Drain() {

@@ -11,7 +11,8 @@ namespace {
 constexpr int Me = 5, Other = 77;
 constexpr int Hp = 9, Mp = 11, Cp = 32;
 
-// The bytes before the actor's id, the id, and a mark that tells it from its like.
+// A packet about an actor: the bytes before the actor's id, the id, and a mark that distinguishes it from similar
+// packets.
 Bytes About(Bytes opening, int actor, int mark = 0) { return WireWriter().B(opening).D(actor).C(mark).Bytes(); }
 
 Bytes Move(int actor, int mark = 0) { return WireWriter().C(0x2F).D(actor).D(mark).Zeros(20).Bytes(); }
@@ -25,7 +26,7 @@ Bytes Status(int actor, std::vector<std::pair<int, int>> values, int flag = 0) {
 
 class EventQueue : public testing::Test {
  protected:
-  // Gives the wait, if there is no room.
+  // Publishes a packet. Returns the wait for room, if there is none.
   std::optional<Task<>> Offer(Bytes packet) { return queue.PublishWorld(packet, clock.Now()); }
 
   void Arrive(const std::vector<Bytes>& packets) {
@@ -173,7 +174,7 @@ TEST_F(EventQueue, AnOldStatusIsNeverMovedPastNewerHealth) {
     EXPECT_EQ(Take().size(), 2);
   }
 
-  // Nor past one that arrived during a glance at the game.
+  // Nor is it moved past a status that arrived while the player glanced at the game.
   Arrive({older});
   queue.SetBackground(false);
   Arrive({Status(Other, {{Hp, 9}})});

@@ -11,7 +11,7 @@ class Lobby : public SessionTest {
  protected:
   Lobby() { ReachLobby(); }
 
-  // Where that text belongs: the player reads Russian, the log gets the rest.
+  // Returns the last failure from where this text belongs: the player reads Russian, the log gets the rest.
   std::string Explained(std::string_view text) const {
     const bool isRussian = text.find_first_of("\xD0\xD1") != text.npos;
     return isRussian ? session->LastFailure() : session->LastFailureDetail();

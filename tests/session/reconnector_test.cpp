@@ -19,7 +19,7 @@ class Reconnector : public SessionTest {
     reconnector->Bind(Server::WorldId, Server::HeroId);
   }
 
-  // Gives its notice, once the first of its short waits has begun.
+  // Returns the reconnector's notice, once the first of its short waits has begun.
   std::string WaitForPause() {
     WaitUntil([&] { return clock.NewestWait() > 0 && clock.NewestWait() < 0.2; });
     return *reconnector->Notice();

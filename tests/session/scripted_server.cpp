@@ -140,7 +140,7 @@ void ScriptedServer::Play(int count) {
 
 SessionTest::~SessionTest() { EndSession(); }
 
-// The session's work uses the clock and holds the server until it has unwound.
+// Waits for the end of the session's work, which uses the clock and holds the server.
 void SessionTest::EndSession() {
   session.reset();
   WaitUntil([&] { return server.use_count() == 1; });

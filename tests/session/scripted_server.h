@@ -38,13 +38,13 @@ class ScriptedServer final : public IPacketStreamFactory {
 
   static Bytes WorldList(bool up = true);
   static Bytes CharacterList(const std::vector<Character>& characters = {{HeroId, 0}});
-  // The page of a character that is still in the game, or one without actions.
+  // The page about a character that is still in the game, with or without the links that answer it.
   static Bytes Prompt(bool withActions);
 
   Task<std::shared_ptr<Stream>> Login(std::string, int, CancelToken) override { return Open(); }
   Task<std::shared_ptr<Stream>> Game(GameServerEntry, CancelToken) override { return Open(); }
 
-  // From here on Send and Receive mean the client's next connection.
+  // Accepts the client's next connection, which Send and Receive use from now on.
   void Accept();
   void Send(Bytes packet) { Await(connection->Send(std::move(packet), {})); }
   Bytes Receive() { return Await(connection->Receive({})); }
@@ -63,10 +63,10 @@ class ScriptedServer final : public IPacketStreamFactory {
   void SendGameKey();
   void ListCharacters(const std::vector<Character>& characters = {{HeroId, 0}});
   void ConfirmSelection();
-  // The first `count` of them.
+  // Plays the first `count` of these steps.
   void Play(int count);
 
-  // The client's side runs through a tunnel whose service end is `tunnel`.
+  // Makes the client connect through a tunnel, whose service end is `tunnel`.
   bool tunnelled = false;
   std::shared_ptr<class GuardStream> tunnel;
 
@@ -92,24 +92,25 @@ class SessionTest : public testing::Test {
  protected:
   ~SessionTest() override;
 
-  // With a new server and a new session.
+  // Starts again with a new server and a new session.
   void Restart();
   Task<> BeginLogin() { return session->Login("host.invalid", 2106, "Player", Secret("PassWord")); }
   Task<> BeginSelectServer() { return session->SelectServer({.id = ScriptedServer::WorldId, .host = "h", .up = true}); }
-  // Each goes on from where the one before ended, and leaves no event in the queue.
+  // Each of these continues where the previous one ended, and leaves no event in the queue.
   void ReachServers();
   void ReachLobby();
   void ReachEntering();
   void ReachWorld();
 
-  // "Stage: message", "Stage: 2 servers", "Stage: 1 characters", or "Stage: " and a packet in hexadecimal.
+  // Returns the session's events as "Stage: message", "Stage: 2 servers", "Stage: 1 characters", or "Stage: " and a
+  // packet in hexadecimal.
   std::vector<std::string> TakeEvents();
-  // Waits for the session to fail.
+  // Waits for the session to fail, and returns the reason.
   std::string Failure();
   void WaitForEvents(int count);
-  // Sends filler until a write has to wait for the server to read, and gives that one.
+  // Sends filler until a write has to wait for the server to read, and returns that write.
   Task<bool> Clog();
-  // What the session has sent in the world since the last call, in hexadecimal and without the filler.
+  // Returns what the session has sent in the world since the last call, in hexadecimal and without the filler.
   std::vector<std::string> Requests();
 
   support::JumpingClock clock;

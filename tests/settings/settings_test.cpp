@@ -32,7 +32,7 @@ struct HotBattery final : Power {
   bool broken = false;
 };
 
-// On a phone, where nothing else is said.
+// The device is a phone, unless a case says otherwise.
 class Settings : public testing::Test {
  protected:
   Settings() { engine.device.facts.isPhone = true; }
@@ -125,7 +125,7 @@ TEST_F(Settings, APcBeginsWithSixtyFramesAndMakesNoneThatItsScreenDoesNotShow) {
   EXPECT_EQ(Graphic::EffectiveFrameRate(), 30);
   Graphic::SetFrameRate(144);
   EXPECT_EQ(Graphic::EffectiveFrameRate(), 144);
-  engine.device.facts.refreshRates = {60};  // the window is drawn to another monitor
+  engine.device.facts.refreshRates = {60};  // the window is moved to another monitor
   EXPECT_EQ(Graphic::EffectiveFrameRate(), 60);
 }
 

@@ -67,7 +67,7 @@ TEST(ActorInfo, APartialInfoChangesOnlyItsComponents) {
   EXPECT_EQ(world.lastAppearanceObjectId, Me);
 
   world.Apply(UserInfo(Player(Me)), 2);
-  EXPECT_EQ(world.Player()->clanAuthority, expected.clanAuthority);  // equal rights keep their identity
+  EXPECT_EQ(world.Player()->clanAuthority, expected.clanAuthority);  // equal rights stay the same object
   world.Apply(MoveType(Me, true), 3);
   EXPECT_EQ(world.lastAppearanceObjectId, 0);
 }
@@ -80,7 +80,7 @@ TEST(ActorInfo, AnotherPlayerArrivesWithEveryValue) {
   sent.CombatVisuals().SetAbnormalEffects(IdList{3, 21});
   sent.CombatVisuals().SetAttackStance(true);
   const Bytes packet = CharInfo(sent);
-  // Behind the opcode stand exactly the two sections that the packet measures.
+  // The opcode is followed by exactly the two sections whose sizes the packet tells.
   EXPECT_EQ(packet.size(), 3 + (413 + 2 * (5 + 2 + 2)) + (32 + 2 * 7));
 
   WorldState world;
@@ -119,7 +119,7 @@ TEST(ActorInfo, AnNpcTakesItsSpeedsFromTheTableAndLeavesItsName) {
   EXPECT_TRUE(got.npcEquipment->SameHands(sent.npcEquipment.get()));
   EXPECT_EQ(got.MovementSpeed(), 49 * 1.25);
 
-  // Nothing but the fields that are always there.
+  // This packet has only the fields that are always there.
   WireWriter bare = Begin(WorldOpcode::NpcInfo).D(Wolf).C(0).H(40).Zeros(5).C(0).C(0).D(0).D(0).H(0).D(1000002);
   ASSERT_TRUE(world.Apply(bare.B(At({})).C(1).C(0).D(0).C(0).C(0).Bytes(), 1));
   EXPECT_EQ(std::tuple(got.name, got.hp, got.npcSpeedBaseKnown, got.npcNameHidden), std::tuple("", 0, false, true));

@@ -172,7 +172,7 @@ TEST_F(Combat, WhoeverAimsAtAnActorThatLeavesStops) {
     Arrives(leaves);
     EXPECT_FALSE(Visuals(Other).IsCasting(10.5) || Visuals(Me).IsAttacking(10.5));
   }
-  // One who has turned to another target goes on.
+  // An attacker who has turned to another target goes on.
   Arrives(Strike({{998, 1}}));
   Arrives(Strike({{999, 1}}));
   Arrives(DeleteObject(998));

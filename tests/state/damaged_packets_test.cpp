@@ -31,7 +31,7 @@ class Subject {
   virtual bool IsAsRemembered() const = 0;
 };
 
-// For stores that are values, and for decoders without one.
+// A store that is a value, or a decoder without a store.
 template <class Store>
 class ValueSubject : public Subject {
  public:
@@ -53,7 +53,7 @@ auto Picture(const WorldState& world) {
                     world.lifecycle, world.pet, world.doorConfirmation, world.PlayerId(), world.GameMinuteOfDay());
 }
 
-// The world with all that stands on it, in the order of a frame.
+// The world and everything that builds on it, in the order of a frame.
 class WorldSubject : public Subject {
  public:
   bool Apply(ByteSpan packet) override {
@@ -86,7 +86,7 @@ class WorldSubject : public Subject {
 struct Family {
   const char* name;
   std::function<std::unique_ptr<Subject>()> make;
-  std::function<Packets()> valid;  // in an order in which each finds what it speaks of
+  std::function<Packets()> valid;  // ordered so that each packet finds the objects that it is about
 };
 
 std::unique_ptr<Subject> World() { return std::make_unique<WorldSubject>(); }
@@ -326,7 +326,7 @@ const std::vector<Family>& Families() {
 
 class DamagedPackets : public testing::TestWithParam<std::size_t> {
  protected:
-  // Whether the subject took it.
+  // Returns whether the subject has taken the packet.
   static bool Offer(Subject& subject, const Bytes& packet) {
     bool taken = false;
     try {

@@ -8,7 +8,8 @@
 namespace orvessa {
 namespace {
 
-// How many entries a store keeps of a server that goes on telling new ones, and whether it still takes the first.
+// Returns how many entries a store keeps when a server never stops sending new ones, and whether it still takes the
+// first.
 template <class State>
 std::pair<int, bool> Kept(const std::function<Bytes(int id)>& packet) {
   constexpr int Endless = 1 << 20;

@@ -12,7 +12,7 @@ using R = MainPetRequests;
 class Pets : public testing::Test {
  protected:
   void Take(const Bytes& packet) { ASSERT_TRUE(world.Apply(packet, 1)) << Hex(packet); }
-  // The request in hexadecimal, or why there is none.
+  // Returns the request in hexadecimal, or why there is none.
   static std::string Outcome(const std::function<Bytes()>& build) {
     try {
       return Hex(build());
@@ -39,7 +39,7 @@ TEST_F(Pets, TheCompanionIsAlsoAnActor) {
             std::tuple("Клык", Me, sent.position, sent.hp));
 
   Take(SummonInfo(Npc(Companion)));
-  EXPECT_EQ(actor.runSpeed, sent.runSpeed);  // not the table's
+  EXPECT_EQ(actor.runSpeed, sent.runSpeed);  // the speed in the packet, not that of the table
 
   const auto before = pet.Info();
   sent.hp = 5, sent.level = 99, sent.title = "Старый";

@@ -32,10 +32,10 @@ CharacterSlot Slot(std::int32_t objectId);
 MainCinemaFrame Broadcast();
 WeatherTimeline Forecast();
 
-// Me, Other and Wolf.
+// A world with Me, Other and Wolf.
 WorldState PopulatedWorld(Clock& clock = Clock::System());
 
-// The packet with another value of this type at the offset; one below zero counts from the end.
+// Returns the packet with `value` at the offset. A negative offset counts from the end.
 template <class N>
 Bytes With(Bytes packet, int offset, N value) {
   WriteLittle(packet, offset < 0 ? packet.size() + offset : offset, value);
@@ -44,15 +44,15 @@ Bytes With(Bytes packet, int offset, N value) {
 Bytes Longer(Bytes packet);
 Bytes Shorter(Bytes packet, int by = 1);
 
-// A packet and what it is refused with. "?" before the message marks an UnsupportedPacketError.
+// A packet and the message with which it is refused. "?" before the message marks an UnsupportedPacketError.
 struct Refusal {
   Bytes packet;
   std::string message;
 };
 void ExpectRefusals(const std::function<void(ByteSpan)>& apply, const std::vector<Refusal>& cases);
 
-// The message of the K that `step` throws, and the parameter that its ArgumentError names; otherwise what else
-// happened.
+// MessageOf returns the message of the K that `step` throws, ParameterOf the parameter that its ArgumentError names;
+// both return "(nothing thrown)" when there is none.
 template <class K = ArgumentError>
 std::string MessageOf(const std::function<void()>& step) {
   try {

@@ -41,7 +41,7 @@ struct Pinned {
   std::string hex;
 };
 
-// The sandbox writes these very bytes, and the store takes them.
+// Checks that the sandbox writes exactly these bytes, and that the store takes them.
 void ExpectPinned(const std::function<bool(ByteSpan)>& apply, const std::vector<Pinned>& cases) {
   for (const auto& [written, hex] : cases) {
     EXPECT_EQ(Hex(written), Wire(hex));

@@ -107,7 +107,7 @@ TEST_F(World, AFullWorldRefusesNewActorsAndChangesNothing) {
   Take(Die({Wolf}));
   Take(DeleteObject(Wolf));
   Take(PetInfo(Pet()));
-  Take(PetInfo(Pet(401)));  // takes the place of the first
+  Take(PetInfo(Pet(401)));  // replaces the first pet
   EXPECT_TRUE(world.Find(401));
 }
 
@@ -283,7 +283,7 @@ TEST_F(World, AShipCarriesItsPassengers) {
   EXPECT_EQ(world.Vehicles().Find(Ship)->ToLocal(me.position, 2.5), (P{10, 20, 5}));
 
   Take(MoveOnDeck(Me, Ship, {360, 20, 5}, {10, 20, 5}), 10);  // at 175 a second
-  Take(PositionOnDeck(Me, Ship, {10, 20, 5}, 3), 11);         // it has not come as far as it thought
+  Take(PositionOnDeck(Me, Ship, {10, 20, 5}, 3), 11);         // he has not come as far as his client thought
   world.AdvancePassengers(12);
   EXPECT_EQ(std::pair(me.position, me.moving), std::pair(P{1480, 185, 5}, true));
   world.AdvancePassengers(13);
@@ -301,7 +301,7 @@ TEST_F(World, ASunkenShipSetsDownOnlyThoseWhoAreStillOnIt) {
   Take(VehicleInfo(Ship + 1, {2000, 0, 0}, 49152));
   Take(GetOnVehicle(Me, Ship, {1, 0, 0}));
   Take(GetOnVehicle(Other, Ship, {2, 0, 0}));
-  // So many changes that the index of riders is built anew.
+  // After so many changes the index of riders is rebuilt.
   for (int vehicle = 10000; vehicle < 15000; ++vehicle) Take(GetOnVehicle(Wolf, vehicle, {}));
   Take(GetOnVehicle(Other, Ship + 1, {3, 0, 0}));
   Take(DeleteObject(Ship));

@@ -28,7 +28,8 @@ std::int64_t support::OwnLiveBytes() { return 0; }
 #else
 namespace {
 
-// One for each thread, which alone writes it. They stay, since others may free what a thread has left.
+// Live bytes of one thread, written by that thread alone. A tally outlives its thread, because other threads may free
+// the blocks that it leaves behind.
 struct Tally {
   std::atomic<std::int64_t> live;
   Tally* next;

@@ -4,7 +4,7 @@
 
 namespace support {
 
-// Counts what this thread allocates from the moment it is made.
+// Counts the allocations of the current thread since the object was created.
 class Allocations {
  public:
   Allocations();

@@ -7,7 +7,7 @@
 
 namespace support {
 
-// Runs frames, without an engine, until the task has completed; gives its result or throws its error.
+// Runs frames, without an engine, until the task has completed; returns its result or throws its error.
 template <class T>
 T Await(runtime::Task<T> task, double seconds = 60) {
   runtime::MainThread::RunUntil(task, seconds);
@@ -21,7 +21,7 @@ inline void RunFrames(int count = 1) {
   }
 }
 
-// "DataError: its message" for what `step` throws; empty when it throws nothing.
+// Returns the error that `step` throws as "DataError: its message"; empty when it throws nothing.
 inline std::string Thrown(const std::function<void()>& step) {
   try {
     step();

@@ -7,8 +7,8 @@
 
 namespace support {
 
-// While it lives, the system lets no file of this process grow beyond a size: the write stores what fits and then
-// fails, as on a full disk. That holds for output that goes to a file too, so check results after its scope.
+// Simulates a full disk for its lifetime: no file of this process can grow beyond a size, so a write stores what fits
+// and then fails. That holds for output that goes to a file too, so check results after its scope.
 class FullDisk {
  public:
   explicit FullDisk(std::int64_t bytesPerFile = 0);

@@ -18,18 +18,18 @@ class HttpServer {
   using Handler = orvessa::HttpServer::Handler;
   enum class Security { Plain, Tls };
 
-  // With TLS it has a root of its own, and a certificate for 127.0.0.1 and localhost.
+  // With TLS, the server has its own root, and a certificate for 127.0.0.1 and localhost.
   explicit HttpServer(Handler handler, Security security = Security::Plain);
   HttpServer(Handler handler, const runtime::TlsIdentity& identity, runtime::Bytes root);
 
   int Port() const { return server->Port(); }
-  // "https://127.0.0.1:40123"
+  // Scheme, host and port, such as "https://127.0.0.1:40123".
   std::string Origin() const;
   runtime::Uri UriOf(std::string_view target) const;
-  // What a transport needs to talk to this server.
+  // The options that a transport needs to talk to this server.
   runtime::HttpOptions ClientOptions() const;
 
-  // All so far, in the order of arrival.
+  // All requests so far, in the order of arrival.
   std::vector<ReceivedRequest> Requests() const;
   int ConnectionsAccepted() const { return server->ConnectionsAccepted(); }
   int ConnectionsOpen() const { return server->ConnectionsOpen(); }
@@ -40,7 +40,7 @@ class HttpServer {
   runtime::Bytes root;  // empty without TLS
   mutable std::mutex gate;
   std::vector<ReceivedRequest> requests;
-  std::optional<orvessa::HttpServer> server;  // last: its handlers end before the rest goes
+  std::optional<orvessa::HttpServer> server;  // last, so that its handlers end before the other members go
 };
 
 }  // namespace support

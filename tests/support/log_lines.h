@@ -9,7 +9,7 @@
 
 namespace support {
 
-// What is logged, on any thread, while this lives.
+// Collects the lines that any thread logs during its lifetime.
 class LogLines {
  public:
   std::vector<std::string> All(runtime::LogLevel lowest = runtime::LogLevel::Info) const {
@@ -20,7 +20,7 @@ class LogLines {
     return messages;
   }
 
-  // How many lines contain this.
+  // Returns the number of lines that contain `part`.
   int Count(std::string_view part) const {
     return int(std::ranges::count_if(All(), [&](const std::string& line) { return line.find(part) != line.npos; }));
   }

@@ -8,7 +8,7 @@
 
 namespace support {
 
-// An empty folder of its own, with no link above it, that goes with the object.
+// A new empty folder, with no link above it, that is deleted with the object.
 class TempFolder {
  public:
   TempFolder();
@@ -19,7 +19,7 @@ class TempFolder {
   const runtime::FilePath& Path() const { return path; }
   runtime::FilePath operator/(const runtime::FilePath& relative) const { return path / relative; }
 
-  // Makes the folders on the way, and gives the whole path.
+  // Writes a file, makes the folders above it, and returns its whole path.
   runtime::FilePath Write(const runtime::FilePath& relative, runtime::ByteSpan content) const;
   runtime::FilePath Write(const runtime::FilePath& relative, std::string_view content) const;
   std::string ReadText(const runtime::FilePath& relative) const;

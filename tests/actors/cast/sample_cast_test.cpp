@@ -24,7 +24,7 @@ Bounds BoxOf(const modelling::Shape& shape) {
   return box.Box();
 }
 
-// Around all vertices, as they are drawn.
+// Returns the box around all vertices as they are drawn.
 Bounds BoxOf(const SceneObject& part) {
   const Renderer* renderer = part.FindBelow<Renderer>(Include::ActiveOnly);
   MeshData data;
@@ -94,7 +94,7 @@ TEST_F(SampleCast, WhatIsWornLiesWhereItWasCarvedInTheMiddleOfAClip) {
   }
 }
 
-// The client plays a gait at the pace of its planted feet; what is left of their own motion then is sliding.
+// The client plays a gait at the speed of its planted feet, so any motion that these still have is sliding.
 TEST(SampleGaits, NoFootSlidesOrSinks) {
   constexpr int Steps = 200;
   for (const cast::Figure& figure : cast::Figures()) {

@@ -164,7 +164,7 @@ TEST_F(ArmorTest, AJointThatHangsElsewhereInTheBodyIsKeptAndFollowsIt) {
   Step();
   EXPECT_EQ(coat->AtPath("Bip001/Bip001_head")->LocalPosition(), Vec3(7, 0, 0));
 
-  // The next wearer of this instance binds it anew.
+  // A pooled coat is bound again when it is next worn.
   Wear({});
   EXPECT_FALSE(coat->FindBelow<NativeArmorPoseBridge>(Include::Everything));
   Wear({{10, Coat}});
@@ -264,7 +264,7 @@ TEST_F(ArmorTest, AThousandWearersLeaveNoMoreThanThePoolsKeep) {
     AvatarArmor& worn = Dress(model, true);
     worn.Observe(Worn({{13, Cloak}, {12, Boots}}));
     worn.Observe(Worn({{10, 100 + wearer % Coats}, {13, Cloak}}));
-    // Some go while they still wait, and some without a word.
+    // Some wearers are destroyed while their parts still load, and some without being retired.
     if (wearer % 3 != 0) Settle(worn);
     if (wearer % 5 != 0) worn.Retire();
     Destroy(model.Parent());

@@ -24,12 +24,12 @@ inline EquipmentAppearance Worn(const std::map<int, int>& itemsBySlot) {
   return {display, visual};
 }
 
-// Models are cubes on a few bones, each a metre above its parent. Templates arrive at once, unless they are late.
+// Models are cubes on a few bones, each a metre above its parent. Templates load at once, except those in `late`.
 class DressingFixture : public EngineFixture {
  protected:
   ~DressingFixture() override { stage.Reset(); }
 
-  // `paths` such as "Bip01/Bip01_head", parents first.
+  // Adds a bone for each path, such as "Bip01/Bip01_head", parents first.
   static std::vector<Ref<SceneObject>> AddBones(SceneObject& root, const std::vector<std::string>& paths) {
     std::vector<Ref<SceneObject>> bones;
     for (const std::string& path : paths) {
@@ -42,7 +42,7 @@ class DressingFixture : public EngineFixture {
     return bones;
   }
 
-  // Its vertices follow the last bone.
+  // Adds a cube whose vertices follow the last bone.
   SkinnedRenderer& AddSkin(SceneObject& root, const std::string& name, const std::vector<Ref<SceneObject>>& bones,
                            const std::function<void(MeshData&)>& change = {}) {
     MeshData cube = MeshData::Cube();
@@ -77,7 +77,7 @@ class DressingFixture : public EngineFixture {
     return original;
   }
 
-  // An avatar of its own, whose one child is a clone of the body.
+  // Creates another avatar, whose only child is a clone of the body.
   SceneObject& NewBody() {
     if (!templates.contains("body")) {
       SceneObject& body = Template("body");
@@ -91,7 +91,7 @@ class DressingFixture : public EngineFixture {
     return clone;
   }
 
-  // The names of what is drawn, sorted.
+  // Returns the names of the drawn objects, sorted.
   static std::vector<std::string> Drawn(const SceneObject& root) {
     std::vector<Renderer*> renderers;
     root.Collect(renderers, Include::ActiveOnly);

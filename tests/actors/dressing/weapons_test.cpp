@@ -14,7 +14,7 @@ class WeaponsTest : public DressingFixture {
     for (int item = Sword; item <= Rod; ++item) RigidTemplate(Concat("weapon-", item));
   }
 
-  // "bone: model" for all that is shown.
+  // Returns "bone: model" for each weapon that is shown.
   static std::string Held(const SceneObject& model) {
     std::vector<MeshRenderer*> renderers;
     model.Collect(renderers, Include::ActiveOnly);

@@ -27,7 +27,7 @@ TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
                            .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script"),
                            .pick = ResourceFolder() / "MobileInterface/MenuIcons/clan.png"});
   EXPECT_TRUE(application.Run());
-  // How long a frame takes is the machine's affair: compiling shaders in software may wake the watchdog.
+  // The length of a frame depends on the machine: compiling shaders in software may wake the watchdog.
   EXPECT_THAT(log.All(LogLevel::Error), testing::Each(testing::StartsWith("OVWatchdog")));
   EXPECT_THAT(log.All(LogLevel::Exception), testing::IsEmpty());
   EXPECT_EQ(log.Count("[Problem] packet"), 0);

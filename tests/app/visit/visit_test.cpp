@@ -35,7 +35,7 @@ TEST_F(Visit, FromAWrongPasswordToTheExit) {
   EXPECT_GT(log.Count("LoginRejectedError"), 0);
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
   EXPECT_EQ(log.Count("guess"), 0);
-  EXPECT_NE(ContentDeliverySession::TileDescriptorBudget(), 48 << 20);  // that of a device nobody has asked
+  EXPECT_NE(ContentDeliverySession::TileDescriptorBudget(), 48 << 20);  // the default for a device of unknown memory
   for (const FileInfo& file : ListFolder(folder / "data", true)) {
     if (!file.folder) EXPECT_THAT(AsText(ReadFile(file.path, 1 << 26)), Not(testing::HasSubstr("guess"))) << file.path;
   }

@@ -20,7 +20,7 @@ class MixFixture : public EngineFixture {
     playback.started = [this](std::string_view name) { started.emplace_back(name); };
   }
 
-  // Plays it, and waits until it sounds.
+  // Plays a sound, and waits until it can be heard.
   GameAudioPlayback::Key Start(const GameSound& sound) {
     const std::size_t before = started.size();
     const GameAudioPlayback::Key key = playback.Play(sound);
@@ -28,7 +28,7 @@ class MixFixture : public EngineFixture {
     return key;
   }
 
-  // Afterwards these start in the moment in which they are played.
+  // Loads these sounds, so that they start as soon as they are played.
   template <class Names>
   void Preload(const Names& names) {
     for (const std::string_view name : names) playback.Stop(Start({.name = name}));

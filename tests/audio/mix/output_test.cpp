@@ -26,7 +26,7 @@ struct Listener {
       game.UpdateGameAudio();
     }
   }
-  // It begins, and ends because somebody has mixed it.
+  // Plays a click to its end, which comes only if the output mixes it.
   void HearAClick() {
     GameAudioPlayback& playback = *game.EnsureGameAudio();
     bool begun = false;

@@ -161,7 +161,7 @@ TEST_F(Playback, AMissingSoundIsReportedOnceAndFreesItsPlace) {
 
 TEST_F(Playback, TheCacheSharesADecodingAndEvictsOnlyWhatIsIdle) {
   GameAudioClipCache cache(bank, 2048, clock);
-  // Each claims the largest size that is kept, so eight fill the 16 MiB.
+  // Each file claims the largest size that is kept, so eight fill the 16 MiB.
   const auto claiming = [&](std::string_view id, double bytes = 2'097'152) {
     AudioBankFile file = *Await(bank->Resolve(std::string(id), {}));
     file.sampleRate = 1;

@@ -53,7 +53,7 @@ TEST(VoiceFrames, AnyChangeDropsAFrame) {
     EXPECT_FALSE(VoiceProtocol::TryDecode(ByteSpan(Control).first(bit / 8), Binding.ticket, last));
   }
   EXPECT_FALSE(VoiceProtocol::TryDecode(Control, Hash256{}, last));
-  // Signed rightly, but out of range.
+  // These have a valid signature, but are out of range.
   for (const char* body : {"0101016446 00", "0101006446", "0101106446", "0101016546", "0101016409", "0201016446"})
     EXPECT_FALSE(VoiceProtocol::TryDecode(Signed(3, FromHex(body)), Binding.ticket, last)) << body;
   for (const Bytes& body : {FromHex("01000000"), FromHex("00000000 aa"), Bytes(517, 1)})

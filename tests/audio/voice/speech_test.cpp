@@ -17,7 +17,7 @@ namespace {
 
 using namespace testing;
 
-// Two players at one mixer. Their time passes picture by picture; the network's is waited for.
+// Two players who share a mixer. Their time passes frame by frame; the network takes real time.
 class Speech : public EngineFixture {
  protected:
   Speech() { engine.device.voice = microphone; }
@@ -36,7 +36,7 @@ class Speech : public EngineFixture {
     return transport;
   }
 
-  // The share of its hundredths of a second in which the song is heard.
+  // Returns the share of hundredths of a second in which the song can be heard.
   static double Unbroken(const Heard& heard) {
     constexpr std::ptrdiff_t Slice = 2 * 480;
     double loud = 0, all = 0;
@@ -85,7 +85,7 @@ TEST_P(SpeechAtPictureRates, ReachesTheOthersMixerWithoutLosingAFrame) {
   EXPECT_EQ(ear.Speakers(), 0);
 }
 
-// A server by hand, on a bad line.
+// The test plays the voice server, on a bad line.
 class BadLine : public Speech {
  protected:
   BadLine() {
@@ -95,7 +95,7 @@ class BadLine : public Speech {
   }
 
   Bytes Frame(int type, const Bytes& body) { return support::VoiceFrame(type, ++sequence, body); }
-  // Type and payload of the client's next frame.
+  // Returns the type and the payload of the client's next frame.
   std::string Next() {
     Bytes datagram(600);
     const std::size_t size = socket.Receive(datagram, 60).value();

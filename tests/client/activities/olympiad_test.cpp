@@ -69,7 +69,7 @@ TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   EXPECT_TRUE(rig.Sees("Наблюдение · арена 1") && rig.Sees(".cw-fighter-name"));
   EXPECT_NE(Here(), before);
   EXPECT_GT(camera.DesiredDistance(), distance);
-  // On a phone, too, the fighters stand below it, in the middle.
+  // On a phone, too, the bar leaves the middle of the screen free, where the fighters stand.
   rig.Resize(800, 360, 1);
   rig.Command("target Торвин");
   ASSERT_TRUE(rig.Sees("#hud-target"));
@@ -78,7 +78,7 @@ TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   EXPECT_TRUE(rig.Sees("Вы наблюдаете за ареной 1") && rig.Sees("Вы здесь"));
   rig.Tap("#window-close");
 
-  // He is only there to watch.
+  // A spectator can only watch.
   const auto money = [this] { return rig.client.stores.inventorySkills.Ostra(); };
   const WorldPosition seat = Here();
   const std::int64_t purse = money();
@@ -122,7 +122,7 @@ TEST_F(Olympiad, TheListIsRefreshedBehindTheMastersPage) {
   rig.Sent();
   rig.Tap("#olympiad-refresh");
   rig.Advance(1);
-  EXPECT_THAT(rig.Sent("23"), SizeIs(2));  // his page, and then the list
+  EXPECT_THAT(rig.Sent("23"), SizeIs(2));  // the manager's page, and then the list
   EXPECT_TRUE(rig.Sees("#olympiad-watch-0"));
   rig.Tap("#olympiad-manager");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Dialogue);

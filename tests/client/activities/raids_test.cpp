@@ -32,7 +32,7 @@ TEST_F(Raids, APinnedBossCountsDownOnTheHudInPlace) {
   rig.Tap("#raid-star-60005");
   rig.Command("slay 60005");
   rig.Advance(6);
-  rig.Until([&] { return rig.player.Get("#raid-refresh")->IsEnabledInTree(); });  // its next look at the clock
+  rig.Until([&] { return rig.player.Get("#raid-refresh")->IsEnabledInTree(); });  // once it has read the clock
   rig.Tap("#raid-refresh");
   EXPECT_TRUE(rig.Sees("Окно возрождения откроется через"));
   rig.Tap("#window-close");
@@ -40,7 +40,7 @@ TEST_F(Raids, APinnedBossCountsDownOnTheHudInPlace) {
   const Ref<Label> time = rig.player.Get("#hud-timer-60005")->Find<Label>(".raid-hud-time");
   const std::string before = time->Text();
   EXPECT_TRUE(before.starts_with("8:5")) << before;
-  // The server's clock counts, which comes with the weather.
+  // The timer follows the server's clock, which comes with the weather.
   rig.Receive(packets::Weather({.serverUtcMillis = (ToUnix(rig.clock.Utc()) + 90) * 1000}));
   rig.Until([&] { return !time || time->Text() != before; });
   ASSERT_TRUE(time);  // the same element
@@ -89,7 +89,7 @@ TEST_F(Raids, SilenceAndRefusalsEndTheWaits) {
   rig.Tap("#raid-zone-enter-1");
   rig.Tap("#raid-zone-enter-1");
   EXPECT_THAT(rig.Sent("d08001"), ElementsAre("d0800101000000"));
-  rig.Receive(packets::ActionFailed());  // of something else, perhaps
+  rig.Receive(packets::ActionFailed());  // perhaps the answer to another request
   EXPECT_FALSE(rig.Enabled("#raid-zone-enter-1"));
   rig.Advance(6.5);
   EXPECT_TRUE(rig.Sees("Вход не подтверждён") && rig.Enabled("#raid-zone-enter-1"));
@@ -99,7 +99,7 @@ TEST(RaidWatch, ReckonsWhenABossComesBack) {
   const RaidBossEntry boss{.id = Wolf, .respawn = 12 * Hour, .random = 3 * Hour};
   const std::int64_t died = 1'000'000, earliest = died + 9 * Hour, latest = died + 15 * Hour;
   const struct {
-    std::string seen;  // as it is kept
+    std::string seen;  // as it is stored
     std::int64_t now;
     RaidTimer timer;
   } cases[] = {

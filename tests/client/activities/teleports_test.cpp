@@ -40,7 +40,7 @@ TEST_F(Teleports, GoByListFavouriteAndMap) {
   EXPECT_TRUE(rig.Sees("Избранное (1/50)"));  // the server has kept it
   rig.Advance(1);
   rig.Tap("#teleport-pin-1");
-  rig.Tap("#teleport-pin-1");  // a second tap at once
+  rig.Tap("#teleport-pin-1");  // a second tap at once, which must not count
   rig.Advance(3);
   EXPECT_EQ(Here().y, 148200);
   EXPECT_THAT(rig.Sent(Travel), ElementsAre("d0670103000000", "d0670102000000", "d0670101000000"));
@@ -96,7 +96,7 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   rig.Tap("#teleport-row-11");
   EXPECT_THAT(rig.Sent(Travel), IsEmpty());
   rig.Advance(1);
-  rig.Tap("#teleport-group-3");  // a town has been there all the time
+  rig.Tap("#teleport-group-3");  // towns are always listed
   rig.Tap("#teleport-group-3");
   EXPECT_THAT(rig.Sent(Travel), ElementsAre("d0670115000000"));
 
@@ -146,7 +146,7 @@ TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Open(GameWindowKind::Teleport);
   EXPECT_TRUE(rig.Sees("Сервер не начал телепортацию"));
   rig.Tap("#teleport-confirm");
-  rig.Receive(packets::ActionFailed());  // of something else, perhaps
+  rig.Receive(packets::ActionFailed());  // perhaps the answer to another request
   rig.Open(GameWindowKind::Teleport);
   EXPECT_FALSE(rig.Enabled("#teleport-confirm"));
 }

@@ -20,7 +20,7 @@ using testing::SizeIs;
 struct FightRig : WindowRig {
   explicit FightRig(int inhabitants = 0) : WindowRig({}, inhabitants) { CombatInteraction::AutoTargetNext.Set(false); }
 
-  // Until the blocks' own timers have looked.
+  // Waits until the timers of the HUD's blocks have fired.
   void Look() {
     player.Wait(0.6);
     Settle();
@@ -51,7 +51,8 @@ TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
   rig.Until([&] { return rig.combat.Engaged(rig.combat.TargetId()); });
 }
 
-// That of a talk lies where one attacks. Whoever goes on pressing means it.
+// The cross that closes a dialogue lies where a nearby target is attacked. A second press is still meant for the cross,
+// but the next one for the target.
 TEST(NearbyTargets, AreNotAttackedWithACrossThatIsPressedTwiceButWithTheNextPress) {
   FightRig rig(SandboxOptions::AllInhabitants);
   rig.ChooseInThePasture();
@@ -101,7 +102,7 @@ TEST(NearbyTargets, APressChoosesWhoWasThereWhenItBegan) {
   rig.player.Press("#hud-nearby-target-0");
   const WorldState& world = rig.client.stores.world;
   world.Find(next)->position = world.Player()->position;
-  rig.player.Wait(0.3);  // the two change places
+  rig.player.Wait(0.3);  // the two change places in the list
   rig.player.Release();
   rig.Look();
   EXPECT_EQ(rig.combat.TargetId(), nearest);
@@ -262,7 +263,7 @@ TEST(NearbyLoot, ListsThreeThingsAndEachTapBringsOneIntoTheBag) {
       pass(0.05);
       return drops.size() == left;
     });
-    pass(0.3);  // the list follows
+    pass(0.3);  // until the list is up to date
   }
   rig.Command("teleport pasture");
   rig.Look();
@@ -313,7 +314,7 @@ TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
   EXPECT_EQ(rig.combat.TargetId(), 0);
 }
 
-// However many there are.
+// Their number is limited, however large the crowd is.
 TEST(Nameplates, AreForTheNearestOfACrowd) {
   FightRig rig;
   rig.Command("crowd 160");

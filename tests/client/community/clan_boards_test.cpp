@@ -111,7 +111,7 @@ TEST_F(ClanDevelopment, ASilentPurchaseIsNeverTakenForTheNext) {
   rig.Tap("#clan-development-tab-5");
   rig.Tap("#clan-development-tab-4");
   EXPECT_THAT(rig.Sent("d049"), ElementsAre("d04901"));
-  rig.Receive(packets::ClanPurchase(0));  // late, and still of that line
+  rig.Receive(packets::ClanPurchase(0));  // the late answer to that purchase
   EXPECT_TRUE(rig.Sees("Выберите товар слева"));
   rig.Tap("#clan-shop-1539");
   EXPECT_TRUE(rig.Enabled("#clan-shop-buy"));
@@ -119,7 +119,7 @@ TEST_F(ClanDevelopment, ASilentPurchaseIsNeverTakenForTheNext) {
 
 TEST_F(ClanDevelopment, AClosedWindowEndsTheRunAndTheRestIsNotCalledBought) {
   Open("#clan-development-tab-1");
-  rig.Tap("#clan-mission-claim-1101");  // which brings fame
+  rig.Tap("#clan-mission-claim-1101");  // which earns the fame for the purchases
   rig.Tap("#clan-development-tab-4");
   rig.Tap("#clan-shop-1539");
   rig.Tap("#clan-shop-5592");
@@ -185,12 +185,12 @@ TEST_F(ClanBoards, WhatWasTypedGoesWithItsCharacter) {
   open();
   rig.Type("#clan-search-query", "рудо");
   rig.Type("#clan-apply-message", "Возьмите");
-  rig.windows.Reset();  // as a mended connection does
+  rig.windows.Reset();  // as after a reconnect
   rig.Settle();
   open();
   EXPECT_EQ(typed("#clan-search-query") + typed("#clan-apply-message"), "рудоВозьмите");
   rig.windows.Close();
-  ++rig.client.selectedAccountWorld;  // where somebody has the same id
+  ++rig.client.selectedAccountWorld;  // another world, where somebody has the same id
   rig.Settle();
   open();
   EXPECT_EQ(typed("#clan-search-query") + typed("#clan-apply-message"), "");
@@ -223,7 +223,7 @@ TEST_F(ClanBoards, ASavedAdvertStaysInTheEditor) {
   EXPECT_TRUE(rig.Sees("Объявление сохранено."));
   EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-info")->Value(), "Ищем лоцмана");
 
-  // What is written next is not taken away either.
+  // Text that is written after saving is not lost either.
   rig.Type("#clan-advert-detail", "Сбор у маяка");
   rig.Tap("#clan-search-tab-3");
   rig.Tap("#clan-search-tab-2");
@@ -266,7 +266,7 @@ TEST(ClanBoardsOnAPhone, PressingTheSamePlaceAgainDoesNotDoTheOpposite) {
   rig.Tap("#clan-applicant-reject");
   rig.Advance(1);
   const Vec2 sure = rig.player.Get("#clan-applicant-reject")->PanelRect().Center();
-  rig.Advance(5);  // it no longer asks
+  rig.Advance(5);  // until the button no longer asks for a second press
   EXPECT_FALSE(rig.player.Get("#clan-applicant-accept")->PanelRect().Contains(sure));
 
   rig.Visit("residences");

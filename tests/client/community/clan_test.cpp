@@ -23,7 +23,7 @@ struct ClanWindows : testing::Test {
     rig.Open(Kind::Clan);
     rig.Tap(tab);
   }
-  // The first press only arms it.
+  // Presses a button that asks for a second press.
   void TapTwice(std::string_view button) {
     rig.Tap(button);
     EXPECT_TRUE(rig.Sees("Нажмите ещё раз"));
@@ -91,7 +91,7 @@ TEST_F(ClanWindows, ALongRosterScrollsWithoutARebuild) {
 TEST_F(ClanWindows, TheRosterIsAskedForOnceAndSilenceIsSaid) {
   rig.Mute("4d");
   rig.Open(Kind::Clan);
-  EXPECT_THAT(rig.Sent("4d"), IsEmpty());  // it came with the membership
+  EXPECT_THAT(rig.Sent("4d"), IsEmpty());  // the roster came with the membership
   rig.Tap("#clan-refresh");
   EXPECT_FALSE(rig.Enabled("#clan-refresh"));
   rig.Advance(5.1);
@@ -169,7 +169,7 @@ TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
       rig.clock.Advance(0.05);
       return rig.client.InWorld() && !rig.client.busy;
     });
-    rig.Settle();  // the server has let him in, too
+    rig.Settle();  // waits until the server has let him in, too
     rig.Command("clan");
     EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Дорн"));
   }

@@ -36,7 +36,7 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   EXPECT_TRUE(rig.Sees("#duel-invitation"));
   rig.Tap("#duel-invitation-reject");
 
-  // Nobody refuses in the name of a player who has never seen it.
+  // An invitation that the player has not seen is not refused in his name.
   rig.Open(GameWindowKind::Party);
   rig.Receive(Challenge);
   rig.Sent();
@@ -59,7 +59,7 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   rig.Advance(4);
   rig.Tap("#hud-duel-surrender");
   EXPECT_THAT(rig.Sent("d042"), IsEmpty());
-  rig.Advance(1);  // to read what it asks
+  rig.Advance(1);  // time to read the question
   rig.Tap("#hud-duel-surrender");
   EXPECT_THAT(rig.Sent("d042"), ElementsAre("d04200"));
   rig.Receive("fe 5000 00000000");

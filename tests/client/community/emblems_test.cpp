@@ -74,7 +74,7 @@ TEST_F(Emblems, TheLeaderUploadsACrestAndRemovesItWithTwoPresses) {
   SeePreview();
   rig.Tap("#crest-delete");
   EXPECT_THAT(rig.Sent("09"), IsEmpty());
-  rig.Advance(1);  // to read what it asks
+  rig.Advance(1);  // time to read the question
   rig.Tap("#crest-delete");
   EXPECT_THAT(rig.Sent("09"), ElementsAre("0900000000"));
   EXPECT_TRUE(rig.Sees("Эмблема удалена."));

@@ -56,7 +56,7 @@ TEST_F(Friends, AreTheSameInBothLanguages) {
   rig.Tap("#friends-remove-" + id);
   rig.Tap("#friends-confirm-" + id);
   rig.Open(GameWindowKind::Map);
-  rig.Open(GameWindowKind::Friends);  // asks for the list anew
+  rig.Open(GameWindowKind::Friends);  // requests the list again
   rig.Advance(2);
   EXPECT_EQ(friends()->size(), 0u);
 }
@@ -84,7 +84,7 @@ TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   EXPECT_TRUE(rig.Sees("Ответ пока не получен"));
 }
 
-// Who invites is invited himself: both are told what came of it.
+// A player who has invited somebody is invited himself: he is told the result of both invitations.
 TEST_F(Friends, TheOwnInvitationOutlivesAnothers) {
   rig.Type("#friends-add", "Лада");
   rig.Tap("#friends-add-submit");

@@ -65,7 +65,7 @@ TEST(CommandChannel, IsFormedLookedIntoAndDissolvedWithTwoPresses) {
   rig.Sent();
   rig.Tap("#channel-dismiss");
   EXPECT_THAT(rig.Sent("b3"), IsEmpty());
-  rig.Advance(1);  // to read what it asks
+  rig.Advance(1);  // time to read the question
   rig.Tap("#channel-dismiss");
   EXPECT_THAT(rig.Sent("b3"), ElementsAre("b35d000000"));
   EXPECT_TRUE(rig.Sees("Ваша группа не в командном канале"));
@@ -80,7 +80,7 @@ TEST(CommandChannel, AnInvitationCountsFromWhenItWasSentAndIsDeclinedOnce) {
   const std::string refusal = "d0070000000000";
   EXPECT_THAT(rig.Sent("d007"), ElementsAre(refusal));
 
-  // One that has lapsed on its way takes no other window's place.
+  // An invitation that has lapsed before it arrives does not replace another window.
   rig.Open(GameWindowKind::Mail);
   rig.windows.Apply({support::FromHex("fe 1a00 'Лада' 00000000"), 0, 16});
   rig.Settle();

@@ -101,7 +101,7 @@ TEST_F(MailBox, ALetterThatArrivesLeavesTheOthersAlive) {
   EXPECT_THAT(rig.Sent("d067"), SizeIs(1));
 }
 
-// The late answer would be taken for that of the new request.
+// A request waits for the late answer to the previous one, which would otherwise be taken for its own.
 TEST_F(MailBox, APressAfterSilenceIsKeptUntilItMayBeSent) {
   rig.Mute("d064");
   rig.Open(GameWindowKind::Mail);

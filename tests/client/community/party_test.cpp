@@ -125,7 +125,7 @@ TEST_F(PartyWindow, VotesOnTheLoot) {
   EXPECT_TRUE(rig.Sees("Изменение не принято"));
 }
 
-// A dialog that closes with "accept" must not swallow it because another request is still out.
+// "Accept" closes the dialog, so it must not be dropped because another request is still waiting for its answer.
 TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   rig.Mute("42");
   rig.Open(GameWindowKind::Party);
@@ -137,7 +137,7 @@ TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   EXPECT_TRUE(Party().InParty());
 }
 
-// A list that is scrolled has any of its buttons at its lower edge.
+// Scrolling can bring any button of the list to its lower edge.
 TEST(PartyOnAPhone, AQuestionIsAnsweredBelowTheList) {
   for (const auto& [width, height] : {std::pair(800, 360), std::pair(936, 432)}) {
     WindowRig rig({.width = width, .height = height}, 2);

@@ -73,7 +73,7 @@ TEST_F(Controller, ADisconnectKeepsWhatItIsAskedToKeep) {
 TEST_F(Controller, TheOwnCharacterWearsWhatTheInventorySays) {
   EnterWorld();
   WorldStores& stores = rig.client.stores;
-  rig.Play("sandbox say 0 готово");  // it comes after all that the server tells of his gear
+  rig.Play("sandbox say 0 готово");  // this line arrives after all packets about his gear
   rig.Until([&] {
     return std::ranges::any_of(stores.chat.Messages(), [](const auto& line) { return line->text == "готово"; });
   });

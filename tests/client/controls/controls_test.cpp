@@ -26,7 +26,7 @@ class Controls : public testing::Test {
   }
 
   Vec3 Figure() const { return rig.features.actors.Avatar(rig.client.stores.world.PlayerId())->Position(); }
-  // The server has its turn after each frame, however busy the machine is; no time passes meanwhile.
+  // Runs a frame, and then lets the server answer, however busy the machine is. No time passes meanwhile.
   void Frame() {
     clock.Advance(FrameSeconds);
     rig.engine.Step(FrameSeconds);
@@ -35,7 +35,8 @@ class Controls : public testing::Test {
   void RunUntil(const std::function<bool()>& done, double seconds = 10) {
     for (const double end = clock.Now() + seconds; !done(); Frame()) ASSERT_LT(clock.Now(), end);
   }
-  // By how much the figure has fallen back at the worst, while it went that way. Its steps are in `way`.
+  // Runs frames until the figure has passed `goal`. Returns the farthest that it has fallen back meanwhile, in server
+  // units, and adds its positions to `way`.
   int WorstJerk(int WorldPosition::* axis, int goal, double seconds) {
     int farthest = ToServer(Figure()).*axis, worst = 0;
     RunUntil(
@@ -170,15 +171,15 @@ TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
   EXPECT_LE(WorstJerk(&WorldPosition::y, 148500, 4), 2);
 }
 
-// The warehouse stands 70 units to the north, and he runs against it at half a right angle. Its door frame lies on the
-// way; behind the goal a crate makes a real corner.
+// The warehouse stands 70 units to the north, and he runs against it at an angle of 45 degrees. Its door frame is in
+// the way; behind the goal a crate makes a real corner.
 TEST_F(Controls, WithASlowServerHeSlidesAlongAWall) {
   servers.RunCommand("teleport 83060 149830");
   rig.Play("at 83060 149830\n loaded\n face 315 30");
   servers.RunCommand("lag 300");
   rig.Play("hold W");
   EXPECT_LE(WorstJerk(&WorldPosition::x, 83250, 3), 2);
-  // The frame pushes him off a little, sooner or later.
+  // The door frame pushes him away from the wall a little, sooner or later.
   EXPECT_THAT(std::ranges::min(way, {}, &WorldPosition::y).y, testing::AllOf(testing::Gt(149760), testing::Lt(149800)));
   EXPECT_LT(way.back().y, 149815);
 }

@@ -21,7 +21,7 @@ constexpr const char *Action = "1F", *SelectOnly = "D0 FE00", *Attack = "01", *M
 constexpr int First = 0x101, Second = 0x102;
 constexpr KnownSkill Fire{.id = 7008, .level = 1};
 
-// The actors are put there by hand, and the test answers the choices in the server's place.
+// The test creates the actors itself, and answers the choice of a target in the server's place.
 struct Targeting : testing::Test, WindowRig {
   Targeting() {
     CombatInteraction::AutoTargetNext.Set(false);

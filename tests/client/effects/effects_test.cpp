@@ -9,10 +9,10 @@
 namespace orvessa {
 namespace {
 
-// The whole client, whose origin has lost the effects.
+// The whole client, with a content server that has lost the effects.
 class WithoutEffectBank : public testing::Test {
  protected:
-  // The clock goes with the frames.
+  // Runs frames until `done` holds, and advances the clock with them.
   void LiveUntil(const std::function<bool()>& done) {
     rig.Until([&] { return done() || (rig.clock.Advance(0.02), false); });
   }

@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-// Its player has been in the world as the first of his characters, and now chooses the second.
+// The player has been in the world with the first of his characters, and now chooses the second.
 struct SecondChoice : EntryRig {
   SecondChoice() {
     Enter();
@@ -19,7 +19,7 @@ struct SecondChoice : EntryRig {
     OpenExitWindow();
     Play(Concat("tap ", button));
   }
-  // No frame runs until the client could know.
+  // Cuts the connections, and waits without frames until the session has noticed.
   void Cut() {
     const std::shared_ptr<GameSession> session = client.session;
     servers.CutConnections();

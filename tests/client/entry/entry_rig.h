@@ -12,7 +12,7 @@ struct EntrySurroundings {
   OpenWorld world;
 };
 
-// The application in the lobby, in front of a world that opens unless the host's own is asked for.
+// The application in the lobby. Its world is an OpenWorld, unless the host's own one is asked for.
 class EntryRig : public EntrySurroundings, public ClientRig {
  public:
   enum class Host { Open, Own };
@@ -28,7 +28,7 @@ class EntryRig : public EntrySurroundings, public ClientRig {
     PressEnter();
     Until([&] { return world.preparing && Sees("#world-load-fill"); });
   }
-  // Until the last of the server's first packets, the purse, has been applied.
+  // Enters the world, and waits until the last of the server's first packets, the purse, has been applied.
   void Enter() {
     PressEnter();
     Until([&] { return client.InWorld() && client.stores.inventorySkills.Ostra() > 0; });

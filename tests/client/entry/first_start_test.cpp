@@ -20,7 +20,7 @@ struct FirstStart : testing::Test {
   support::ReleaseServer server{SandboxContent::BuiltTree()};
 };
 
-// Nobody in the lobby can press a button for it.
+// The lobby has no button for trying again.
 TEST_F(FirstStart, TheLobbySaysWhyItHasNoFilesAndGetsThemAsSoonAsTheServerIsBack) {
   server.Misbehave("", support::faults::Nothing());
   SandboxServers servers{{.inhabitants = 0}};

@@ -227,7 +227,7 @@ TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
 }
 
 TEST(NetworkCard, ExplainsAFailedTransferWithWhatTheDeviceAndTheGameSay) {
-  // On a clock that runs, the session soon looks at the network as well, and then doubts the game server.
+  // With a running clock, the session would soon check the network as well, and then blame the game server.
   ManualClock clock;
   EntryRig rig({.clock = &clock, .prepare = [](Device& device) {
                   PutScripted<ScriptedNetwork>(device.network).reachability = NetworkWatch::NoNetwork;

@@ -41,7 +41,7 @@ class RegionEntryTest : public testing::Test, public EntryRig {
   const WorldPosition snow{82000, -115000, -1000}, isle{82300, 167600, -3650};
 };
 
-// The loading screen stays until the driver is ready, and he stands still behind it.
+// With graphics, the loading screen stays until the driver is ready, and the player stands still behind it.
 struct DrawnRegionEntryTest : RegionEntryTest {
   DrawnRegionEntryTest() : RegionEntryTest({.graphics = Graphics::Offscreen, .width = 800, .height = 360}) {}
 };

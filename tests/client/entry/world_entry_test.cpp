@@ -53,7 +53,7 @@ TEST(WorldEntry, TheServerHearsOfTheEntryOnlyWhenTheWorldIsReady) {
   EXPECT_EQ(rig.client.worldLoadProgress, 1);
   EXPECT_EQ(rig.features.load.Progress().Generation(), 1) << "the bar went back between the two halves";
   EXPECT_FALSE(rig.client.busy || rig.world.preparing);
-  rig.player.Frame();  // for which the loading screen stays
+  rig.player.Frame();  // the loading screen stays for one more frame
   EXPECT_FALSE(rig.Sees(".entering-progress"));
   rig.Until([&] { return rig.log.Count("kind=entry") == 1; });
 }
@@ -169,7 +169,7 @@ TEST(WorldEntry, AConnectionLostWhileLoadingKeepsItsOwnTextAndFreesTheGate) {
 TEST(WorldEntry, AnEntryThatFailsAtTheServerIsNotReportedAsReady) {
   EntryRig rig;
   rig.HoldOnLoadingScreen();
-  // Paused, the client does not hear of the end; the entry goes on and finds it by itself.
+  // While it is paused, the client does not hear that the session has ended; the entry goes on and finds out by itself.
   rig.client.applicationPaused = true;
   rig.servers.CutConnections();
   rig.Until([&] { return rig.client.Stage() == SessionStage::Failed; });

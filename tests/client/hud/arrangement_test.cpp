@@ -24,7 +24,8 @@ bool Overlap(const Rect& a, const Rect& b) {
          std::min(a.MaxY(), b.MaxY()) - std::max(a.y, b.y) > Rounding;
 }
 
-// The pet may stand in the hero's card, and the squares round the ring's discs meet at their corners.
+// True for blocks that may overlap: the pet may stand in the hero's card, and the squares round the ring's discs meet
+// at their corners.
 bool BelongTogether(std::string_view a, std::string_view b) {
   const auto round = [](std::string_view name) {
     return name.starts_with("#hud-ring-slot") || name == "#hud-primary-action";
@@ -67,12 +68,12 @@ void ExpectApart(HudRig& rig, bool middleFree) {
       EXPECT_FALSE(name < other && Overlap(box, otherBox) && !BelongTogether(name, other)) << name << ' ' << other;
   }
   if (!middleFree) return;
-  // Of the middle third, the top belongs to the target and the bottom to the shortcuts.
+  // In the middle third of the screen, the top belongs to the target and the bottom to the shortcuts.
   const Rect middle{screen.width / 3, 80, screen.width / 3, screen.height - 200};
   for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, middle)) << name;
 }
 
-// In pixels, and how many of them make a unit.
+// Width and height in pixels, and pixels per unit.
 constexpr std::tuple<int, int, float> Screens[] = {{800, 360, 1},  {854, 480, 1},  {960, 540, 1},
                                                    {1024, 768, 1}, {1280, 720, 1}, {2400, 1080, 2.4f}};
 
@@ -212,7 +213,7 @@ TEST(HudLayer, LeavesTheKeysToTheWorld) {
     const Ref<Element> focused = rig.player.GetPanel()->Focused();
     EXPECT_FALSE(focused) << focused->Name();
   };
-  // The second to join comes into a HUD that stands.
+  // The second member joins while the HUD already shows the first.
   for (const std::size_t others : {1, 2}) {
     rig.Command(Concat("party ", others));
     rig.Until([&] { return rig.player.Root()->FindAll(".party-member").size() == others; });
@@ -252,7 +253,7 @@ TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   keyboard.Type("!");
   rig.Until([&] { return rig.player.Get<ui::TextField>("#hud-chat-input")->Value() == "привет!"; });
 
-  // The tap that sends it also puts the keyboard away.
+  // The tap that sends the text also puts the keyboard away.
   rig.player.Press("#hud-chat-send");
   for (int frame = 0; frame < 5; ++frame) rig.player.Frame();
   rig.player.Release();

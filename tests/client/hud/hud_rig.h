@@ -19,7 +19,7 @@ struct HudRig : WindowRig {
     features.ui.toolkitDirty = true;
     Settle();
   }
-  // The built-in skin with another layout: the members of its object.
+  // Gives the built-in skin another layout; `members` are those of its JSON object.
   void UseLayout(std::string_view members);
 
   HudFeatures& hud = *features.hud;

@@ -29,7 +29,7 @@ class InspectionTest : public testing::Test, public ClientRig {
   void WaitFor(const InspectionPanel& panel, std::string_view status) {
     Until([&] { return panel.Status().starts_with(status); });
   }
-  // On a phone and on a desk.
+  // Saves pictures at phone and at desktop size.
   void Pictures(const std::string& name) {
     const AtExit restore([this] { engine.drawing.skipsScreen = true; });
     engine.drawing.skipsScreen = false;
@@ -99,7 +99,7 @@ TEST_F(InspectionTest, ADeveloperGoesThroughAllPanels) {
   Pictures("inspection-collisions");
   features.host.Streaming().network.UnloadRegion();
   EXPECT_FALSE(collision.Shown());
-  EXPECT_THAT(log.All(LogLevel::Exception), testing::SizeIs(3));  // of each panel before its first download
+  EXPECT_THAT(log.All(LogLevel::Exception), testing::SizeIs(3));  // one of each panel before its first download
 }
 
 TEST(Inspection, IsNotThereForPlayers) {

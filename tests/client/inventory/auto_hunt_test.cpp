@@ -188,7 +188,7 @@ TEST_F(Hunting, AProfileBringsBackWhatWasSaved) {
   for (const std::size_t left : {1, 0}) {
     rig.Tap("#auto-profile-delete-0");
     EXPECT_THAT(AutoFarmStore(rig.folder.Path()).profiles, SizeIs(left));
-    rig.Advance(1);  // to read what it asks
+    rig.Advance(1);  // time to read the question
   }
 }
 

@@ -4,7 +4,7 @@ namespace orvessa {
 namespace {
 
 struct Macros : PanelTest {
-  // Behind the back of the server.
+  // Runs a macro of which the server knows nothing.
   void Run(std::initializer_list<const char*> lines) {
     GameMacro macro{.id = 5, .name = "Ход"};
     for (const char* line : lines)

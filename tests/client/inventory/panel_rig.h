@@ -28,12 +28,13 @@ struct PanelTest : testing::Test {
     rig.engine.SetPaused(paused);
     rig.player.Frame();
   }
-  // In steps so short that each wait of the client ends in its own. Gives what was sent meanwhile.
+  // Advances the clock in steps so short that no two waits of the client end in the same one. Returns what was sent
+  // meanwhile.
   std::vector<std::string> SentWithin(double seconds, std::string_view beginning = {}, double step = 0.25) {
     for (int left = int(std::lround(seconds / step)); left > 0; --left) rig.Advance(step);
     return rig.Sent(beginning);
   }
-  // The same, until something holds.
+  // Advances the clock in such steps until `done` holds.
   void AdvanceUntil(const std::function<bool()>& done, double step = 0.25) {
     for (int left = 400; left > 0 && !done(); --left) rig.Advance(step);
     ASSERT_TRUE(done());

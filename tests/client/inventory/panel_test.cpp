@@ -14,7 +14,7 @@ struct InventoryPanel : PanelTest {
     rig.Tap(Concat(".item-of-", itemId));
     rig.Until([&] { return rig.Sees(".tooltip-item"); });
   }
-  // Behind the back of the server, so that its id is known.
+  // Changes the flax in the bag without the server, so that its object id is known.
   void Put(int kind, std::int64_t count) {
     rig.Receive(
         packets::InventoryUpdate({{kind, {.objectId = 0x0777, .itemId = item::Flax, .count = count, .type = 5}}}));
@@ -29,7 +29,7 @@ TEST_F(InventoryPanel, DestroysAtTheSecondPressForTheSameNumber) {
   rig.Tap("#inventory-item-destroy");
   rig.Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
-  rig.Advance(1);  // to read what it asks
+  rig.Advance(1);  // time to read the question
   rig.Tap("#inventory-item-destroy");
   EXPECT_THAT(rig.Sent("60"), ElementsAre("60770700000300000000000000"));
 }
@@ -133,7 +133,7 @@ TEST_F(InventoryPanel, FillingAnUpperRowLeavesTheBarWhereItStands) {
   EXPECT_EQ(panel.shortcuts.page, 0);
 }
 
-// One that is not confirmed is repeated once; a second thought is sent, too.
+// A switch that the server does not confirm is sent once more. Switching back and forth is sent, too.
 TEST_F(InventoryPanel, TheSwitchForAutomaticUseDoesNotPester) {
   const std::string on = "d0710109 0001", off = "d0710109 0000";
   senders::RegisterShortcut(*rig.client.session, ShortcutKind::Skill, 9, skill::Strike, 1, 0).Detach();
@@ -191,7 +191,7 @@ TEST(ItemCooldowns, AreSharedByAGroupAndCountFromTheArrivalOfTheirPacket) {
   EXPECT_EQ(cooldowns.Remaining(12, {}, 100), 0);
   for (int id = 1000; id < 5096; ++id) cooldowns.Observe({id, -1, 60, 60}, 100, 0);
   EXPECT_EQ(cooldowns.TrackedDeadlines(), 4096u);
-  EXPECT_EQ(cooldowns.Remaining(500, 12, 100), 0);  // it would have ended first
+  EXPECT_EQ(cooldowns.Remaining(500, 12, 100), 0);  // dropped, since it would have ended first
   EXPECT_EQ(cooldowns.Remaining(1000, {}, 100), 60);
 }
 

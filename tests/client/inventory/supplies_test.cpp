@@ -15,7 +15,7 @@ struct Supplies : PanelTest {
     rig.Until([&] { return rig.Enabled("#supply-auto-toggle"); });
     rig.Tap("#supply-auto-toggle");
   }
-  // The server hears of no potion, and so never fills the gauge.
+  // Halves the mana. The server hears of no potion, and so never fills it up again.
   void RunOutOfMana() {
     Choose(SupplyMode::Mp, item::ManaPotion);
     Toggle();

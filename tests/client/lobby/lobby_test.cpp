@@ -41,7 +41,7 @@ TEST(Lobby, ThePortraitFollowsTheChoiceAndGoesWithTheLobby) {
 
   const Rect area = rig.player.Get("#lobby-portrait-drag")->PanelRect();
   rig.player.Press(area.Center());
-  rig.features.ui.toolkitDirty = true;  // the drag goes on over a rebuild
+  rig.features.ui.toolkitDirty = true;  // the drag continues when the window is rebuilt
   rig.player.Frame();
   rig.player.Move(area.Center() + Vec2(area.width / 4, 0));
   rig.player.Release();

@@ -119,7 +119,7 @@ TEST(MapImages, MustHaveExactlyTheBytesOfTheirLevels) {
   }
 }
 
-// To (2000, 1000) over (0, 0) and (2000, 0).
+// A route to (2000, 1000) over (0, 0) and (2000, 0).
 const Bytes Route = support::FromHex(
     "fe110f 01 d0070000e803000000000000 0300 000000000000000000000000 d00700000000000000000000 "
     "d0070000e803000000000000");

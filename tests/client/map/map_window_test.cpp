@@ -47,7 +47,7 @@ TEST(Map, ATapWalksThereUntilItIsStoppedAndARefusalLeavesTheWalkAlone) {
   EXPECT_TRUE(rig.Sees("Туда нельзя"));
   EXPECT_NEAR(rig.map.destination.Point()->x, GateStreet.x, 8);
 
-  // The way to (81400, 148000), in two points.
+  // A route to (81400, 148000), in two points.
   rig.Receive("fe110f 01 f83d0100 20420200 72f2ffff 0200 50400100 20420200 72f2ffff f83d0100 20420200 72f2ffff");
   EXPECT_EQ(rig.player.Get<MapRouteLine>("#full-map-route")->Points().size(), 3u);
 
@@ -142,7 +142,7 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
   rig.Until([&] { return bool(rig.map.Overview()); });
   EXPECT_FALSE(rig.Sees("#world-map-status"));
 
-  // One that is missing costs no other, and one that is shown is not loaded twice.
+  // A missing map does not affect the others, and a map that is shown is not loaded twice.
   Task<SharedMapTexture> missing = rig.map.images.Load("MobileWorldMap/moon"), shown = rig.map.images.Load("dunmar");
   rig.Until([&] { return missing.IsCompleted() && shown.IsCompleted(); });
   EXPECT_FALSE(missing.Wait());

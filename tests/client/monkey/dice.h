@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// All that somebody does at random, from one seed.
+// Random choices, all from one seed.
 class Dice {
  public:
   explicit Dice(unsigned seed) : random(seed) {}

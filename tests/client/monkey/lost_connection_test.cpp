@@ -82,7 +82,7 @@ struct LostConnectionRig : WindowRig {
     });
     Settle();
   }
-  // Whether or not the last deal was made.
+  // Value of the money and the herrings, which is the same whether or not the last deal was made.
   std::int64_t Worth() const {
     const InventorySkillsState& bag = client.stores.inventorySkills;
     return bag.Ostra() + HerringPrice * ServiceItemCount(bag, Herring);
@@ -94,7 +94,7 @@ struct Pursuit {
   void (LostConnectionRig::*begin)();
   WorldPosition place = SandboxSquare;
   void (LostConnectionRig::*end)() = nullptr;
-  std::int64_t fee = 0;  // that may have been paid
+  std::int64_t fee = 0;  // that may have been paid before the connection was lost
 };
 
 class LostConnection : public testing::TestWithParam<Pursuit> {};
@@ -140,7 +140,7 @@ TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
   supplies.ToggleSupply(SupplyMode::Mp, true);
   rig.Until([&] { return hunt.Active() && supplies.SupplyActive(SupplyMode::Mp); });
 
-  // Who looks away may lose the connection twice.
+  // The connection may be lost a second time while the player looks away.
   for (int loss = 0; loss < 2; ++loss) {
     rig.LoseConnection();
     EXPECT_FALSE(supplies.SupplyActive(SupplyMode::Mp));
@@ -151,7 +151,7 @@ TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
     EXPECT_TRUE(rig.Sees("автоохота выключена"));
   }
 
-  // It is not the next character's business.
+  // The notice is not shown to the next character.
   rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter\n tap .lobby-enter");
   rig.Until([&] { return rig.client.InWorld(); });
   rig.LoseConnection();

@@ -16,18 +16,19 @@ class Monkey : Dice {
  public:
   static constexpr char Password[] = "Lamp+9-at-dusk";
 
-  // The clock outlives the sessions' workers, which read it for a moment after their end.
+  // The clock must outlive the sessions' workers, which read it for a moment after their end.
   Monkey(unsigned seed, ManualClock& clock);
 
   // Ends early when he has closed the game.
   void Play(int moves);
   // Leaves the application anywhere, and often in the middle of waiting for the servers.
   void PlayUntilInterrupted();
-  // All trouble ends, and he does what a player would do to see his characters. TimeoutError where that leads nowhere.
+  // Ends all trouble, and does what a player would do to see his characters. Throws TimeoutError when that leads
+  // nowhere.
   void FindWayBack();
 
   bool HasQuit() const { return quit; }
-  // His moves, each with where the client stood.
+  // His moves, each with the state of the client.
   const std::string& Trail() const { return trail; }
 
  private:

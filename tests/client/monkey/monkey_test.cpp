@@ -48,7 +48,7 @@ RigOptions Monkey::ChooseDevice() {
   return {.clock = &clock, .prepare = prepare, .world = OneIn(4) ? nullptr : &world};
 }
 
-// ---- His hands
+// ---- Input
 
 void Monkey::Note(std::string_view move) {
   if (quit) return;
@@ -86,7 +86,7 @@ void Monkey::Fill(std::string_view field, std::string text) {
   if (rig.Sees(field)) rig.player.Get<TextField>(field)->SetValue(std::move(text));
 }
 
-// Mostly the middle of a control, whether or not it is covered or enabled.
+// Returns a place: mostly the middle of a control, whether or not it is covered or enabled.
 Vec2 Monkey::AnyPlace() {
   std::vector<Ref<Element>> controls = rig.player.Root()->FindAll();
   std::erase_if(controls, [](const Ref<Element>& one) {
@@ -129,7 +129,7 @@ void Monkey::PlayUntilInterrupted() {
   for (int moves = 1 + Below(3); moves > 0 && !quit; --moves) OneIn(2) ? GoOn() : TapAnything();
 }
 
-// Without some sense he would never get past the form.
+// Does something sensible: with random taps alone he would never get past the form.
 void Monkey::GoOn() {
   if (rig.Sees("#close-game-cancel") && TapIfThere("#close-game-cancel")) return;
   Fill("#auth-login", OneIn(12) ? Deployment::Current().sandboxAccessWord : OneIn(6) ? "eira" : "mirta");
@@ -221,7 +221,7 @@ void Monkey::ChangeLanguage() {
   LocalizationService::SetLanguage(Any({"ru", "en"}));
 }
 
-// ---- What goes wrong around him
+// ---- Faults around him
 
 void Monkey::UpsetServers() {
   SandboxServers* own = quit ? nullptr : rig.features.sandbox.Servers();
@@ -313,7 +313,7 @@ namespace {
 
 class MonkeyTest : public testing::TestWithParam<unsigned> {};
 
-// ORVESSA_MONKEYS=2000 sends so many, for a hunt.
+// The number of monkeys. ORVESSA_MONKEYS=2000 sets it for a longer hunt.
 unsigned Monkeys() {
   const char* asked = std::getenv("ORVESSA_MONKEYS");
   return ParseInteger<unsigned>(asked ? asked : "").value_or(4);
@@ -321,7 +321,7 @@ unsigned Monkeys() {
 
 TEST_P(MonkeyTest, NothingBreaksAndThereIsAlwaysAWayBack) {
   static std::deque<ManualClock> clocks;
-  support::LogLines log;  // hears the application's end too
+  support::LogLines log;  // also records how the application ends
   std::string trail;
   {
     Monkey monkey(GetParam(), clocks.emplace_back());

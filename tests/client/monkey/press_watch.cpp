@@ -39,7 +39,7 @@
 namespace orvessa {
 namespace {
 
-// What cannot be taken back: it costs something, tells another player yes or no, or takes something away.
+// Requests that cannot be taken back: they cost something, tell another player yes or no, or take something away.
 // clang-format off
 constexpr int Weighty[] = {
     CommerceRequest::Buy, CommerceRequest::Sell, CommerceRequest::Refund, CommerceRequest::Deposit,
@@ -79,10 +79,11 @@ constexpr int Weighty[] = {
 };
 // clang-format on
 
-// No requests: the first begins what a press sends, and the text of its button follows; the second ends it.
+// Marks in the stream of requests, which never reach the servers. Opening comes before the requests of a press,
+// followed by the text of its button; Closing comes after them.
 constexpr Byte Opening[] = {0xFE, 0xFF, 0x7D}, Closing[] = {0xFE, 0xFF, 0x7E};
 
-// Less movement than this is no reason to aim anew: a line above it has become a little longer.
+// A button that has moved less than this need not be aimed at again: a line above it has become a little longer.
 constexpr float Slack = 12;
 constexpr int LongestBlink = 3;  // glances
 
@@ -94,7 +95,7 @@ bool IsWeighty(ByteSpan request) {
   return std::ranges::any_of(Weighty, [&](int opcode) { return BeginsWith(request, BeginRequest(opcode).Bytes()); });
 }
 
-// Numbers may count on.
+// Returns what there is to read on a button. Numbers are left out, because they may change by themselves.
 std::string ToRead(const Ref<ui::Button>& button) {
   std::string all = Concat('#', button->Name(), ' ', SubjectOf(*button), ' ');
   for (const Ref<TextElement>& text : button->FindAll<TextElement>()) {
@@ -104,7 +105,8 @@ std::string ToRead(const Ref<ui::Button>& button) {
   return all;
 }
 
-// Beside the card of a tip everything can be seen, though a press there only closes it.
+// Returns the element that the player sees there. Everything beside the card of a tooltip can be seen, though a press
+// there only closes the tooltip.
 Ref<Element> SeenAt(const Ref<Panel>& panel, Vec2 place) {
   const Ref<Element> top = panel->Pick(place);
   const bool seenThrough =
@@ -134,7 +136,7 @@ struct EndOfInput final : PanelService {
 
 }  // namespace
 
-// The servers hear the requests in their order, on threads of their own.
+// Listens to the requests. The servers report them in order, on threads of their own.
 struct PressWatch::Wire {
   bool Hear(ByteSpan request) {
     std::lock_guard lock(gate);
@@ -145,7 +147,7 @@ struct PressWatch::Wire {
       faults.push_back(Concat(Hex(request.first(std::min<std::size_t>(3, request.size()))), " by ", button));
     return opens || closes;
   }
-  // What a lost connection has cut off has no end.
+  // Forgets the current press: a lost connection may have cut off its end.
   void Forget() {
     std::lock_guard lock(gate);
     button.clear();
@@ -186,7 +188,8 @@ void PressWatch::Begin(const PointerDown& press) {
   if (!target) return;
   const std::string read = ToRead(target);
   const auto stoodThere = [&](const Glance& glance) { return Stood(glance.buttons, read, press.position); };
-  // What lay over it for a blink, like a list that opened and closed at once, was not what the finger went for.
+  // An element that covered the button for a blink, like a list that opened and closed at once, was not what the finger
+  // aimed at.
   const auto away = std::ranges::count_if(glances, std::not_fn(stoodThere));
   const bool blinked = away <= LongestBlink && !glances.empty() && stoodThere(glances.front());
   if (away > 0 && !blinked) button = read;

@@ -16,21 +16,21 @@ namespace orvessa {
 class ClientRig;
 class SandboxServers;
 
-// Looks over the player's shoulder: a press that began before its button had stood still for as long as it takes to
-// read it may not buy, answer or destroy anything.
+// Checks that no hasty press buys, answers or destroys anything. A press is hasty when it begins before its button has
+// stood still for as long as it takes to read it.
 class PressWatch {
  public:
-  // The player is in the world of these servers, whose requests it overhears from now on.
+  // Listens to the requests to these servers from now on. The player must be in their world.
   PressWatch(ClientRig& rig, SandboxServers& servers);
   ~PressWatch();
 
-  // After each frame.
+  // Must be called after each frame.
   void Look();
-  // For each such request its first bytes, and the button.
+  // Describes each request of a hasty press by its first bytes and the button.
   std::vector<std::string> Faults() const;
 
  private:
-  // What was to be read on each button, and where it stood.
+  // The text and the place of each button at a certain time.
   struct Glance {
     double at;
     std::multimap<std::string, engine::Rect> buttons;

@@ -18,12 +18,12 @@ namespace {
 
 constexpr double FrameSeconds = 0.03, PausedSeconds = 0.1;
 constexpr double PatienceSeconds = 120;  // of the game's time
-// To read what has come up, before he presses it.
+// Time to read what has come up, before he presses it.
 constexpr std::string_view Glance = "frames 15";
-// Of a series; a tap and its end take two frames more.
+// The length of a series, and the pause in it; a tap and its end take two frames more.
 constexpr int TapsOfSeries = 5, FramesBetweenTaps = 8;
 
-// What the townspeople offer.
+// Links in the dialogues of the townspeople.
 constexpr std::string_view Links =
     "residences,siege,emblem,class_tree,freight,learn_skills,learn_clan_skills,augment,augment_remove,manor,"
     "manor_buy,manor_sell,manor_seeds,manor_crops,henna,henna_list,enchant_skills,try_on,pets,quests,"
@@ -33,7 +33,7 @@ constexpr std::string_view Townspeople = "Ивона,Гордей,Тильда,�
 constexpr std::string_view Pages =
     "inventory,skills,character,settings,menu,shortcuts,stats,actions,macros,supplies,ring";
 constexpr std::string_view Places = "square,gate,pasture,quay,steps,pier,isle,border,bridge,towpath,glade,snow";
-// What happens to him.
+// Sandbox commands for things that happen to him.
 constexpr std::string_view Fates =
     "invite-friend,invite-channel,invite-party,party,party-vote,invite-room,invite-ally,invite-clan,"
     "invite-duel,invite-trade,clan,letter,dummy,cubics 3,hero,level 40,luck,abilities show,ferry go,pet,"
@@ -72,7 +72,7 @@ RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, Options option
   watch.emplace(rig, servers);
 }
 
-// ---- His hands
+// ---- Input
 
 void RestlessPlayer::Frame() {
   clock.Advance(rig.engine.IsPaused() ? PausedSeconds : FrameSeconds);
@@ -146,7 +146,7 @@ void RestlessPlayer::AddCommands(InputScript& script) {
     try {
       servers.RunCommand(line);
     } catch (const Error&) {
-      // He has just left, or nobody is there whom this needs.
+      // He has just left the world, or nobody is there whom the command needs.
     }
   });
 }
@@ -183,7 +183,7 @@ std::string_view RestlessPlayer::AnyOf(std::string_view list) {
   return items[Below(int(items.size()))];
 }
 
-// Mostly the middle of a control, and of the open window's.
+// Returns a place: mostly the middle of a control, and mostly of one in the open window.
 std::string RestlessPlayer::AnyPlace() {
   const Ref<Element> window = OneIn(4) ? Ref<Element>() : rig.player.Root()->Find(".modal-shell");
   std::vector<Ref<Element>> controls = (window ? window : rig.player.Root())->FindAll();

@@ -17,30 +17,32 @@ namespace orvessa {
 class RestlessPlayer : Dice {
  public:
   struct Options {
-    // He sees its land, names, icons and models, but begins later; without it the land is flat and empty.
+    // Gives him the sample game's land, names, icons and models, but a later start. Without it the land is flat and
+    // empty.
     bool sampleGame = false;
-    // Where he taps, he taps five times, 0.3 s apart: somebody who waits for something, whatever comes up meanwhile.
+    // Makes him tap each place five times, 0.3 s apart, like somebody who waits for something, whatever comes up
+    // meanwhile.
     bool tapsInSeries = false;
   };
 
-  // The clock outlives the sessions' workers, which read it for a moment after their end.
+  // The clock must outlive the sessions' workers, which read it for a moment after their end.
   RestlessPlayer(unsigned seed, ManualClock& clock, Options options);
 
-  // One thing that he does. Ends early when he has closed the game.
+  // Does one thing at random. Ends early when he has closed the game.
   void Move();
-  // Beside the commands of every script there are `cut`, `credentials`, `pause SECONDS` and
+  // Plays lines of a script. Beside the commands of every script there are `cut`, `credentials`, `pause SECONDS` and
   // `turn WIDTH HEIGHT SCALE`.
   void Play(const std::string& lines);
-  // He presses what a player would press to go on playing. TimeoutError where that leads nowhere.
+  // Presses what a player would press to go on playing. Throws TimeoutError when that leads nowhere.
   void FindWayOn();
 
   bool HasQuit() const { return quit; }
-  // Every other seed's line only makes packets late; then there is no reason to drop one.
+  // False for every other seed: its line only makes packets late, so there is no reason to drop one.
   bool HasBadLine() const { return badLine; }
   const std::string& Steps() const { return steps; }
-  // What he has done by presses that came too early to mean it.
+  // Requests that cannot be taken back, but were sent by a hasty press.
   std::vector<std::string> HastyDeeds() const { return watch ? watch->Faults() : std::vector<std::string>(); }
-  // The windows, pages and states that he has come to, each with how often: for whoever wants to know what a run tries.
+  // The windows, pages and states that he has reached, and how often: shows what a run covers.
   std::string Journey() const;
 
  private:
@@ -54,10 +56,10 @@ class RestlessPlayer : Dice {
   bool Reaches(const Ref<Element>& element) const;
   bool Plays() const;
   bool TapIfReached(std::string_view selector);
-  // One tap or a series, as he is.
+  // Taps once, or in a series when `tapsInSeries` is set.
   void Tap(const std::string& place);
   void StepOn();
-  // Back from a window to the world, if that goes quickly.
+  // Returns from a window to the world, but gives up after a few steps.
   void LookUp();
 
   void TapSomething();
@@ -79,7 +81,7 @@ class RestlessPlayer : Dice {
   double resumeAt = 0;
   int nextWindow = 0;
   std::map<std::string_view, int> visits;
-  std::set<std::string_view> around;  // what he is in the middle of
+  std::set<std::string_view> around;  // the windows, pages and states that he is in
 
   SandboxServers servers;
   OpenWorld world;

@@ -9,9 +9,9 @@
 namespace orvessa {
 namespace {
 
-// For a hunt: ORVESSA_RESTLESS_MINUTES=10 lets each seed play the whole sample game so long,
-// ORVESSA_RESTLESS_SEEDS=20-24 chooses them. With ORVESSA_RESTLESS_SERIES=1 he taps in series of five, 0.3 s apart.
-// ORVESSA_RESTLESS_SCRIPT=FILE plays the steps that a failure has printed.
+// For a longer hunt: ORVESSA_RESTLESS_MINUTES=10 lets each seed play the whole sample game for that time,
+// ORVESSA_RESTLESS_SEEDS=20-24 chooses the seeds. With ORVESSA_RESTLESS_SERIES=1 he taps in series of five, 0.3 s
+// apart. ORVESSA_RESTLESS_SCRIPT=FILE plays the steps that a failure has printed.
 std::string Asked(const char* name) {
   const char* value = std::getenv(name);
   return value ? value : "";
@@ -27,7 +27,7 @@ std::vector<unsigned> Seeds() {
   return seeds;
 }
 
-// By the client, or by one of its windows.
+// The number of packets that the client or one of its windows has dropped.
 int DroppedPackets(const support::LogLines& log) { return log.Count("dropped packet") + log.Count(" dropped: "); }
 
 class RestlessPlayerTest : public testing::TestWithParam<unsigned> {};
@@ -36,7 +36,7 @@ INSTANTIATE_TEST_SUITE_P(Seeds, RestlessPlayerTest, testing::ValuesIn(Seeds()));
 TEST_P(RestlessPlayerTest, BreaksNothingAndCanAlwaysGoOn) {
   constexpr int MovesInRound = 25, ShortRounds = 4, LargestScript = 1 << 24;
   static std::deque<ManualClock> clocks;
-  const support::LogLines log;  // hears the application's end too
+  const support::LogLines log;  // also records how the application ends
   const double minutes = ParseDouble(Asked("ORVESSA_RESTLESS_MINUTES")).value_or(0);
   const double end = Clock::System().Now() + 60 * minutes;
   const std::string script = Asked("ORVESSA_RESTLESS_SCRIPT");

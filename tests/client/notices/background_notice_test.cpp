@@ -33,7 +33,8 @@ class BackgroundNoticeTest : public testing::Test {
     rig->Until([&] { return rig->client.applicationPaused == paused; });
   }
 
-  // Without frames, as behind another app. Each call is found after the one that was awaited before.
+  // True once the notice gets a call that contains `piece`. Waits without frames, as behind another app, and looks only
+  // at calls after the last one found.
   bool Hears(std::string_view piece) {
     for (const double end = Clock::System().Now() + 60; Clock::System().Now() < end;) {
       const std::vector<std::string> calls = notice->Calls();

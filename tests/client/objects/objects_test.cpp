@@ -28,14 +28,14 @@ struct Objects : testing::Test {
 
 // ---- Doors
 
-// Two metres wide and high, across the server's y.
+// Describes a door two metres wide and high, across the server's y.
 std::string DoorAt(int id, WorldPosition at) {
   return Concat(R"({"id":)", id, R"(,"x":)", at.x, R"(,"y":)", at.y, R"(,"z":)", at.z, R"(,"centerX":)", at.x,
                 R"(,"centerY":)", at.y, R"(,"baseZ":)", at.z, R"(,"width":200,"depth":10,"height":200,)",
                 R"("original":{"moveTime":1,"grades":["","","","","","",""],"scale":{"x":1,"y":1,"z":1}}})");
 }
 
-// Its object's id is its permanent one.
+// The door's object id is the same as its permanent id.
 std::string DoorPacket(int id, bool closed) {
   return Concat("9f", Number(id), Number(id), "01000000 01000000 01000000", Number(closed),
                 "00000000 64000000 64000000 00000000 00000000");
@@ -97,7 +97,7 @@ TEST_F(Objects, ADoorsQuestionThatCameOutBehindAWindowIsReadAnew) {
   EXPECT_THAT(rig.Sent("c6"), SizeIs(1));
 }
 
-// ---- What lies on the ground
+// ---- Items on the ground
 
 TEST_F(Objects, OneThingIsPickedUpAtATimeUntilTheServerRefusesOrStaysSilent) {
   rig.Command("drop 57 10");
@@ -203,7 +203,7 @@ TEST_F(Objects, WhoWalksAgainstTheFerryStepsAboardAndNoOrderToWalkLosesHim) {
   ASSERT_TRUE(player.passenger);
   EXPECT_GT(player.position.z, -3700);
 
-  rig.Command("walk 82550 151000");  // as if it had crossed with his boarding
+  rig.Command("walk 82550 151000");  // as if he had set out before he was taken aboard
   rig.Advance(3);
   senders::LeaveVehicle(*rig.client.session, player.passenger->vehicleId, {82550, 151000, -3680}).Detach();
   rig.Advance(1);

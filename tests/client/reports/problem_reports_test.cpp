@@ -24,7 +24,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-// Answers every request with `status`, and keeps those that it has accepted.
+// Answers every request with `status`, and keeps the requests that it has accepted.
 class ReportServer final : public HttpTransport {
  public:
   Task<HttpResponse> Send(HttpRequest request, CancelToken) override {
@@ -56,7 +56,7 @@ struct Reporting : Rig {
   }
 
   ReportStore& Store() { return *this->app.Reports()->store; }
-  // After one whole pass that began when all was stored.
+  // Returns the accepted reports after a whole pass that began when all of them were stored.
   std::vector<HttpRequest> Arrived() {
     this->player.Frame();
     for (int pass = 0; pass < 2; ++pass) {

@@ -28,7 +28,7 @@ TEST_F(Abilities, PointsAreSentOnlyAfterTheQuestion) {
   Add(31052, 2);
   Add(31055, 1);
   rig.Tap("#ability-slot-31052");
-  EXPECT_FALSE(rig.Enabled("#ability-minus"));  // the row below stands on it
+  EXPECT_FALSE(rig.Enabled("#ability-minus"));  // the row below depends on it
   rig.features.document.toolkit.HideTooltip();
   rig.Tap("#ability-apply");
   EXPECT_THAT(rig.Sent("d0"), SizeIs(0));

@@ -48,7 +48,7 @@ TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
   EXPECT_THAT(rig.Sent("d03e"), SizeIs(1));
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
 
-  // The old one has to go first.
+  // The old augmentation has to be removed first.
   rig.Tap("#augment-go");
   EXPECT_TRUE(rig.Sees("#augment-replace-prompt"));
   rig.Tap("#augment-replace-accept");
@@ -66,7 +66,7 @@ TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
   EXPECT_EQ(Ends(), std::vector{Kind::Removed});
 }
 
-// The best stone is taken by itself only until the player has chosen one.
+// The best stone is chosen automatically only until the player has chosen one.
 TEST_F(Augmenting, AnotherKindThanTheChosenStoneIsNeverSpent) {
   rig.Command(Concat("give ", GreatLifeStone));
   rig.Tap("#augment-stone-slot");
@@ -100,7 +100,7 @@ TEST_F(Augmenting, ARefusalEndsTheRunWithTheServersReason) {
   EXPECT_FALSE(Augmented(TideBlade) || Augmented(Greatsword));
 }
 
-// Whatever it waits for, a run that is closed begins nothing more, and "Стоп" still finishes the item in work.
+// Whatever it waits for, a run whose window is closed begins nothing more, and "Стоп" still finishes the current item.
 TEST_F(Augmenting, TheRunStopsAtEachOfItsSteps) {
   const std::pair<const char*, const char*> steps[] = {
       {"rolling", "d03e"}, {"applying", "d04902"}, {"refreshing", "14"}};

@@ -15,7 +15,7 @@ const std::string Boxes = "d04502";
 struct AutoPeel : testing::Test {
   AutoPeel() {
     rig.Open(GameWindowKind::ItemAutoPeel);
-    rig.Command(Concat("give ", sample::item::Parcel, " 9"));  // what comes is listed at once
+    rig.Command(Concat("give ", sample::item::Parcel, " 9"));  // a new item is listed at once
     rig.Tap(Concat(".item-of-", sample::item::Parcel));
   }
   std::int64_t Held() const {
@@ -41,7 +41,7 @@ TEST_F(AutoPeel, OpensAsManyAsWereAskedForAndNoMore) {
   EXPECT_TRUE(rig.Sees("Открыто: 3.") && rig.Sees(Concat("#auto-peel-reward-", sample::item::HealingPotion)));
   EXPECT_TRUE(rig.Enabled("#auto-peel-start"));
 
-  // Also when the server counts otherwise.
+  // The run also ends in time when the server reports another count.
   rig.Mute(Boxes);
   Open("1");
   rig.Receive("fe 0403 01 0900000000000000 0800000000000000 00000000");
@@ -83,7 +83,7 @@ TEST_F(AutoPeel, PressingTheSamePlaceAgainChangesNothing) {
   EXPECT_GT(Held(), 0);
 }
 
-// After a run the amount is all that is left.
+// After a run the amount is reset to all boxes that are left, and a second tap would open them.
 TEST_F(AutoPeel, ADoubleTapOpensWhatWasAskedForOnly) {
   rig.Type("#auto-peel-amount", "1");
   const Vec2 place = rig.player.Get("#auto-peel-start")->PanelRect().Center();

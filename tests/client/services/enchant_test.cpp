@@ -33,7 +33,7 @@ struct Enchanting : testing::Test {
   void Choose(std::initializer_list<int> weapons) {
     for (const int weapon : weapons) rig.Tap(Concat(".item-enchant-tile.item-of-", weapon));
   }
-  // Starts whatever the prompt asks about.
+  // Presses a button, and accepts the prompt that it opens.
   void Start(std::string_view button, std::string_view accept) {
     rig.Tap(button);
     rig.Tap(accept);
@@ -230,7 +230,7 @@ TEST_F(Enchanting, AGoalAboveTheNextLevelPromisesNothing) {
   EXPECT_TRUE(rig.Sees(stays) && !rig.Sees(may));
   rig.Tap("#item-enchant-mass-prompt-cancel");
 
-  // What was told for +2 says nothing about +3.
+  // The risk at +2 says nothing about the risk at +3.
   rig.Tap("#item-enchant-mode-single");
   rig.Mute("d02802");
   rig.Command(Concat("enchanted ", Greatsword, " 3"));
@@ -255,7 +255,7 @@ TEST_F(Enchanting, AnAnswerIsRememberedForItsRiskOnly) {
   EXPECT_EQ(Level(Greatsword), 3);
 }
 
-// Whoever presses again has not read the question.
+// A player who presses the same place again has not read the question.
 TEST_F(Enchanting, TheAnswerLiesBesideTheWholeButtonThatAsked) {
   rig.Resize(800, 360, 1);
   Choose({Greatsword});
@@ -264,7 +264,7 @@ TEST_F(Enchanting, TheAnswerLiesBesideTheWholeButtonThatAsked) {
   EXPECT_GT(rig.player.Get("#item-enchant-prompt-accept")->PanelRect().x, asked.x + asked.width);
 }
 
-// At a new level the risk is not known at once.
+// After a new level the client has to wait for the server to tell the risk.
 TEST_F(Enchanting, APressThatWaitsForTheRiskIsTakenBackByTheNextOne) {
   const std::int32_t sword = ObjectOf(Greatsword);
   Choose({Greatsword});
@@ -301,7 +301,7 @@ TEST_F(Enchanting, WhatWasTakenOutStaysOutWhenItsCheckIsAnswered) {
   rig.Receive(packets::Words(ItemEnchantOpcode::TargetAnswer, {sword}));
   rig.Receive(packets::Words(ItemEnchantOpcode::Chances, {1, sword, 10'000, 10'000, 0, 0, 0}));
   EXPECT_THAT(window().batch.Items(), IsEmpty());
-  // Neither does one whose check was answered before.
+  // An item whose check was already answered does not come back either.
   rig.Mute("");
   Choose({TideBlade, TideBlade});
   rig.Receive(packets::Words(ItemEnchantOpcode::FailReward, {sword, 0, 0, 0}));

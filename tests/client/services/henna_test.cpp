@@ -61,7 +61,7 @@ TEST_F(Henna, TheNewestChoiceWinsWhileDetailsAreOnTheirWay) {
   const std::vector<std::string> asked = rig.Sent("c4");
   ASSERT_THAT(asked, ElementsAre("c402000000"));
   rig.Mute("");
-  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now it is answered
+  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now the server answers it
   EXPECT_THAT(rig.Sent("c4"), ElementsAre("c402000000", "c403000000"));
   rig.Settle();
   EXPECT_TRUE(rig.player.Get("#henna-offer-3")->HasClass("commerce-chosen") && rig.Sees("#henna-stats"));

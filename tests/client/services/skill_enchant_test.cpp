@@ -49,7 +49,7 @@ TEST_F(SkillEnchanting, AnAttemptWithoutAnAnswerIsNotRepeated) {
   EXPECT_TRUE(rig.Enabled("#skill-enchant-start"));
 }
 
-// Or the player could not open it again for the rest of the wait.
+// Otherwise the player could not open the window again for the rest of the wait.
 TEST_F(SkillEnchanting, AnAnswerToTheClosedWindowEndsItsWait) {
   rig.Tap("#skill-enchant-back");
   rig.Mute("d00e");

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-// Level 5 of the strike (7001), which costs 750 SP and a book.
+// The window for learning skills. It offers level 5 of the strike (7001), which costs 750 SP and a book.
 struct SkillLearningWindow : testing::Test {
   SkillLearningWindow() {
     rig.Command(Concat("give ", int(sample::item::Spellbook), " 3"));
@@ -22,7 +22,7 @@ struct SkillLearningWindow : testing::Test {
 };
 
 TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
-  // The prices come one by one, and are not asked for again.
+  // The prices arrive one by one, and are not requested again.
   rig.Until([&] {
     return std::ranges::all_of(store().Offers(), [&](const MainSkillOffer& offer) {
       return store().KnownRequirements(offer.skillId, offer.level) != nullptr;
@@ -38,14 +38,14 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_THAT(rig.Sent(), ElementsAre("73591b00000500000000000000", "7c591b00000500000000000000"));
   EXPECT_EQ(rig.client.stores.inventorySkills.FindSkill(7001)->level, 5);
   EXPECT_FALSE(rig.Sees("#npc-skill-row-7001-5"));
-  // The next one is the player's choice.
+  // The player has to choose the next skill himself.
   EXPECT_TRUE(rig.Sees("Изучен навык «") && rig.Sees("Выберите навык") && !rig.Sees("#npc-skill-learn"));
   rig.Tap("#npc-skill-row-7002-5");
   rig.Command("sp 10");
   EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
 }
 
-// A price that turns out to be too high leaves the choice where it was.
+// When a price turns out to be too high, the skill stays chosen.
 TEST(SkillLearning, WhatIsShownFirstStaysChosen) {
   WindowRig rig;
   rig.Mute("73");
@@ -94,7 +94,7 @@ TEST_F(SkillLearningWindow, SilenceAndRefusalsEndTheWait) {
     rig.Tap("#npc-skill-learn");
     EXPECT_THAT(rig.Sent("7c"), SizeIs(1));
     EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
-    rig.Receive("fe 4303 5a1b0000 05000000 00 00000000");  // another skill's
+    rig.Receive("fe 4303 5a1b0000 05000000 00 00000000");  // the answer for another skill
     EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
     end();
     EXPECT_TRUE(rig.Sees(text) && rig.Enabled("#npc-skill-learn")) << text;

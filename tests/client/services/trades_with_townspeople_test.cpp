@@ -27,16 +27,16 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   rig.Tap("#pager-back");
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), IsEmpty());  // the page had changed
-  rig.Advance(1);                          // to read what it asks
+  rig.Advance(1);                          // time to read the question
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("#merchant-preview-worn-10") && rig.Sees("#merchant-preview-image"));
 
-  // Another coat has no place.
+  // A second coat cannot be tried on with the first.
   rig.Tap("#pager-next");
   rig.Tap(Concat("#merchant-preview-select-", int(item::ScholarRobe)));
   rig.Tap("#merchant-preview-confirm");
-  rig.Advance(1);  // to read what it asks
+  rig.Advance(1);  // time to read the question
   rig.Tap("#merchant-preview-confirm");
   EXPECT_TRUE(rig.Sees("Эти предметы нельзя примерять одновременно."));
   EXPECT_FALSE(rig.Enabled("#merchant-preview-confirm"));

@@ -9,7 +9,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-// The beginnings of its requests.
+// The first bytes of the sidebar's requests.
 constexpr const char *Buy = "d06301", *List = "d06201", *Register = "d0e101", *Draw = "d0f201", *Extract = "d09a01";
 
 struct SidebarWindows : testing::Test {
@@ -162,7 +162,7 @@ TEST_F(SidebarWindows, AQuestionIsStaleOnceTheBagHasChanged) {
   rig.Open(GameWindowKind::Subjugation);
   rig.Tap("#sidebar-zone-1");
   rig.Type("#sidebar-draws", "4");
-  EXPECT_FALSE(rig.Enabled("#sidebar-draw"));  // there are three keys
+  EXPECT_FALSE(rig.Enabled("#sidebar-draw"));  // there are only three keys
   rig.Type("#sidebar-draws", "2");
   rig.Tap("#sidebar-draw");
   EXPECT_TRUE(rig.Sees("Потратить 2 ключей и 1 000 остры?") && rig.Enabled("#sidebar-confirm-submit"));

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::StartsWith;
 
-// Its player stands in the world, as Дорн. He has a phone.
+// The player is in the world as Дорн, on a phone.
 struct ReconnectTest : testing::Test {
   ReconnectTest() {
     rig.engine.device.facts.isPhone = true;
@@ -40,7 +40,7 @@ struct ReconnectTest : testing::Test {
 
 TEST_F(ReconnectTest, ThePlayerComesBackAsOftenAsTheConnectionFails) {
   EXPECT_THAT(network.Calls(), ElementsAre("HoldSession"));
-  client.host = "192.0.2.1";  // what stands in the form no longer matters
+  client.host = "192.0.2.1";  // the host in the form no longer matters
   for (int round = 0; round < 2; ++round) {
     world.held = true;
     stage.servers.Fail(SandboxStep::Credentials, SandboxFault::Silence());

@@ -13,7 +13,7 @@ struct Size {
 constexpr Size Sizes[] = {{800, 360, 1},     {1280, 720, 1}, {2400, 1080, 2.75f},
                           {1024, 768, 1.6f}, {720, 1280, 2}, {640, 360, 1}};
 
-// Every state, at every size and in both languages. With ORVESSA_PICTURES set, each is drawn and kept.
+// Checks every state at every size and in both languages. With ORVESSA_PICTURES set, saves a picture of each.
 struct SignInLook : testing::Test {
   void Look(std::string_view state, std::string_view card = ".auth-window") {
     for (const char* language : {"en", "ru"}) {

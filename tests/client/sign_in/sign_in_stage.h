@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-inline constexpr char TestPassword[] = "Lamp+9-at-dusk!Z";  // as long as one may be
+inline constexpr char TestPassword[] = "Lamp+9-at-dusk!Z";  // as long as a password may be
 
 // The client in front of servers with the accounts "mirta", which has five characters, and "eira", which has none.
 struct SignInStage {
@@ -41,14 +41,14 @@ struct SignInStage {
     rig.features.disconnect({});
     Settle();
   }
-  // What the notice says; empty while there is none.
+  // Returns the text of the notice; empty while there is none.
   std::string Notice() const {
     const ToolkitNotice& notice = rig.features.loginChrome.Notice();
     return notice.Visible() ? notice.Text() : "";
   }
   void CloseNotice() { rig.player.Get<ToolkitNotice>("#auth-notice")->HideNow(); }
   std::string Field(std::string_view name) const { return rig.player.Get<TextField>(name)->Value(); }
-  // "#saved-character-1-…"
+  // Returns the selector of a saved character's row, such as "#saved-character-1-…".
   std::string SavedRow(int index) const {
     const SavedCharacter& character = accounts.Saved().accounts.at(0).characters.at(index);
     return Concat("#saved-character-", character.world, '-', character.objectId);

@@ -99,7 +99,7 @@ TEST(SignIn, ThePasswordIsHeldOnlyWhileAStepNeedsIt) {
   stage.servers.Fail(SandboxStep::Admission, SandboxFault::Silence());
   stage.rig.Play("key Enter");
   stage.rig.Until([&] { return stage.servers.Reached(SandboxStep::Admission) == 1; });
-  // Also the room behind the empty text.
+  // The password is also gone from the unused capacity of the string.
   const std::string& typed = stage.client.password;
   EXPECT_EQ(std::string_view(typed.data(), typed.capacity()).find_first_not_of('\0'), std::string_view::npos);
   EXPECT_EQ(stage.Field("#auth-password"), "");
@@ -149,7 +149,7 @@ TEST(SignIn, AnOvertakenAttemptTouchesNothing) {
 
 TEST(SandboxEntry, TheWordLeadsInsideWithoutSavingOrForgettingTheTypedHost) {
   SignInStage stage;
-  stage.Submit("sandbox", "guess");  // nothing runs yet: an ordinary login
+  stage.Submit("sandbox", "guess");  // no sandbox runs yet, so this is an ordinary login
   stage.Settle();
   EXPECT_EQ(stage.servers.Reached(SandboxStep::Credentials), 1);
   ASSERT_FALSE(stage.rig.features.sandbox.Servers());

@@ -47,7 +47,8 @@ TEST(SignInForm, TheLanguageIsChosenInTheSettingsAndTheFormKeepsItsTexts) {
 
 TEST(SignInForm, AStillScreenAllocatesNothing) {
   SignInStage stage;
-  // The lobby's first body loads behind it, for as long as the machine takes. What recurs would never let this end.
+  // The lobby's first body loads behind the form, for as long as the machine takes. Recurring allocations would never
+  // let this end.
   EXPECT_NO_THROW(stage.rig.Until([&] {
     const support::Allocations allocations;
     stage.rig.player.Wait(2);

@@ -71,7 +71,7 @@ TEST_F(VoiceInTheGame, RoutesAreToggledOneAtATimeAndAgainOnlyWhenAToggleWasLost)
   Bytes hello(100);
   ASSERT_EQ(server.Receive(hello, 60), 59);
 
-  Byte frames = 0;  // it is sent as the volume, to tell when a frame has arrived
+  Byte frames = 0;  // sent as the volume, to tell when a frame has arrived
   const auto report = [&](Byte routes) {
     ++frames;
     server.Send(support::VoiceFrame(3, frames, {1, 1, routes, frames, 70}));
@@ -83,7 +83,7 @@ TEST_F(VoiceInTheGame, RoutesAreToggledOneAtATimeAndAgainOnlyWhenAToggleWasLost)
   rig.Advance(1);
   EXPECT_THAT(report(1), IsEmpty());
   rig.Advance(0.6);
-  EXPECT_THAT(Commands(), IsEmpty());  // that frame may have left before the toggle came
+  EXPECT_THAT(Commands(), IsEmpty());  // that frame may have been sent before the toggle arrived
   for (const auto& [routes, toggle] : {std::pair(1, "toggle_clan"), {3, "toggle_alliance"}, {11, "toggle_party"}}) {
     EXPECT_THAT(report(Byte(routes)), ElementsAre(StartsWith(Said(toggle))));
     rig.Advance(1.6);
@@ -189,7 +189,7 @@ TEST_F(VoiceInTheGame, WithoutThePermissionThePlayerIsAskedAndMustPressAgain) {
   EXPECT_FALSE(Records());
   EXPECT_TRUE(rig.Sees("Микрофон отключён"));
 
-  // Refused before a question could have been seen: only the system's settings can help.
+  // The system refuses without showing a question, so only its settings can help.
   permissions->answer = Permissions::Answer::NeverAgain;
   rig.Tap("#voice-mic-enable");
   rig.Tap("#voice-mic-enable");

@@ -1,4 +1,4 @@
-// Whatever costs money or things goes out once, whatever else the server says meanwhile.
+// A request that costs money or items is sent once, whatever else the server says meanwhile.
 #include "controls/control_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/items.h"
@@ -16,16 +16,16 @@ namespace item = sample::item;
 struct Payment {
   const char* name;
   std::vector<std::string> commands;
-  std::function<void(WindowRig& rig)> prepare;  // up to its button
+  std::function<void(WindowRig& rig)> prepare;  // does all that comes before the button
   const char* button;
-  const char* request;   // its beginning
-  double answerSeconds;  // how long the window waits
-  const char* silence;   // what it says then
+  const char* request;   // the first bytes
+  double answerSeconds;  // how long the window waits for the answer
+  const char* silence;   // what the window says when none has come
 };
 
 std::string Give(int itemId, int count = 1) { return Concat("give ", itemId, ' ', count); }
 
-// Opens what a link of a townsman opens, and makes the choices.
+// Opens the window behind a townsman's link, and makes the choices in it.
 auto Visit(const char* service, std::vector<std::string> taps) {
   return [=](WindowRig& rig) {
     rig.Visit(service);
@@ -126,7 +126,7 @@ const Payment Payments[] = {
 };
 
 struct Paying : testing::TestWithParam<Payment> {
-  // As a player would who taps on.
+  // Presses the button again, like a player who goes on tapping.
   void PressAgain() {
     const char* button = GetParam().button;
     if (rig.Sees(button) && rig.Enabled(button)) rig.Tap(button);
@@ -139,7 +139,7 @@ TEST_P(Paying, GoesOutOnceAndClaimsNothingUntilItsOwnAnswer) {
   rig.Command("give 57 100000");
   for (const std::string& command : payment.commands) rig.Command(command);
   payment.prepare(rig);
-  rig.Advance(1);  // some ask once more before they pay
+  rig.Advance(1);  // some windows ask once more before they pay
   rig.Sent();
   rig.Mute(payment.request);
   rig.Tap(payment.button);
@@ -147,7 +147,7 @@ TEST_P(Paying, GoesOutOnceAndClaimsNothingUntilItsOwnAnswer) {
   const std::vector<std::string> sent = rig.Sent(payment.request);
   ASSERT_THAT(sent, SizeIs(1));
 
-  rig.Receive(packets::ActionFailed());  // of a potion, perhaps
+  rig.Receive(packets::ActionFailed());  // perhaps the answer to a potion
   EXPECT_FALSE(rig.Sees("отклонил") || rig.Sees("Не удалось"));
   PressAgain();
   EXPECT_THAT(rig.Sent(payment.request), IsEmpty());
@@ -156,7 +156,7 @@ TEST_P(Paying, GoesOutOnceAndClaimsNothingUntilItsOwnAnswer) {
   EXPECT_TRUE(rig.Sees(payment.silence));
   EXPECT_THAT(rig.Sent(payment.request), IsEmpty());
 
-  // The server gets to it at last.
+  // The server handles the request at last.
   rig.Mute("");
   rig.client.session->SendWorld(support::FromHex(sent.front())).Detach();
   EXPECT_THAT(rig.Sent(payment.request), SizeIs(1));

@@ -20,7 +20,7 @@ constexpr int Herring = 9002, Tessar = 91663;
 struct PrivateStores : testing::Test {
   PrivateStores() { rig.Command("market"); }
 
-  // As in the world: the first tap chooses him, the second leads to his goods.
+  // Opens a store as a player does: the first tap chooses its keeper, the second shows his goods.
   void Visit(std::string_view keeper) {
     rig.Command(Concat("target ", keeper));
     const int id = rig.client.stores.TargetId();
@@ -106,7 +106,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_THAT(rig.Sent(), ElementsAre(StartsWith("97"), StartsWith("3100000000")));
   EXPECT_TRUE(rig.Sees("Ваша лавка открыта") && rig.Sees("Продажа · «Сельдь»"));
 
-  // Changing closes it first, and lists what it had.
+  // Changing a store closes it first, and lists what it has offered.
   rig.Tap("#private-store-change");
   EXPECT_THAT(rig.Sent(), ElementsAre("96", StartsWith("56")));
   EXPECT_TRUE(rig.Sees("× 4 · 100 остр"));

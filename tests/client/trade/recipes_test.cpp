@@ -26,7 +26,7 @@ struct Recipes : testing::Test {
     rig.Settle();
   }
   std::int64_t Count(int itemId) const { return ServiceItemCount(rig.client.stores.inventorySkills, itemId); }
-  // Until a run has ended: each thing takes an answer and a pause.
+  // Waits until a run has ended: each item takes an answer and a pause.
   void LetItRun() {
     for (int step = 0; step < 12; ++step) rig.Advance(0.4);
   }
@@ -52,7 +52,7 @@ TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
   EXPECT_EQ(Count(Bread), bread + 6);
   EXPECT_EQ(Count(Flax), flax - 6);
 
-  // More than there is material for.
+  // There is not enough material for this amount.
   rig.Type("#recipe-amount", "9");
   EXPECT_TRUE(rig.Sees("Хватит только на 2"));
   rig.Tap("#recipe-craft");
@@ -63,7 +63,7 @@ TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
 
 TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
   OpenBook(1320);
-  // "Стоп", another recipe, and silence.
+  // The run ends by "Стоп", by the choice of another recipe, and by the server's silence.
   for (const std::string_view end : {"#recipe-craft", "#recipe-3", ""}) {
     SCOPED_TRACE(end);
     rig.Tap("#recipe-3");
@@ -104,7 +104,7 @@ TEST_F(Recipes, TheNewestChoiceWinsWhileDetailsAreOnTheirWay) {
   ASSERT_THAT(asked, ElementsAre("b703000000"));
   EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen"));
   rig.Mute("");
-  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now it is answered
+  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now the server answers it
   EXPECT_THAT(rig.Sent("b7"), ElementsAre("b703000000", "b701000000"));
   rig.Settle();
   EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen") && rig.Enabled("#recipe-craft"));
@@ -124,7 +124,7 @@ TEST_F(Recipes, ACrafterWorksForAFeeWithTheCustomersMaterials) {
   EXPECT_TRUE(rig.Sees("Заказать × 2 · 300"));
   rig.Tap("#recipe-shop-order");
   LetItRun();
-  // Every order needs the details anew.
+  // The details are requested again for every order.
   const std::string asks = "be64ae0a0002000000", orders = "bf64ae0a00020000000000000000000000";
   EXPECT_THAT(rig.Sent(), ElementsAre(asks, orders, asks, orders));
   EXPECT_EQ(Count(IronOre), ore - 24);

@@ -98,7 +98,7 @@ TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
   rig.Type("#commerce-amount-1539", "2147483648");
   EXPECT_TRUE(rig.Sees("Количество от 1 до") && !rig.Enabled("#commerce-go"));
   EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
-  // It stays as typed when the window is built anew, until it is put right or taken out.
+  // A wrong amount stays when the window is rebuilt, until it is corrected or the item is removed.
   rig.Tap("#commerce-add-9001");
   EXPECT_TRUE(rig.player.Get<TextField>("#commerce-amount-1539")->Value() == "2147483648" &&
               !rig.Enabled("#commerce-go"));
@@ -178,7 +178,7 @@ TEST_F(Trade, TwoTapsOnGoodsAddThemAndOneShowsTheirCard) {
   rig.Settle();
   EXPECT_EQ(panel.cart.Chosen(1539), 1);
   rig.Tap("#commerce-go");
-  ASSERT_TRUE(rig.Sees("Покупка совершена"));  // which the next tap takes away
+  ASSERT_TRUE(rig.Sees("Покупка совершена"));  // the next tap closes this notice
   for (const char* amount : {"1", "4"}) {
     tap();
     rig.player.Wait(0.4);
@@ -282,7 +282,7 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
   rig.Mute("1b");
   const int object = ObjectOf(9001);
   const std::pair<Bytes, bool> refusals[] = {{packets::SystemMessage({794}), false},
-                                             {packets::ActionFailed(), true}};  // perhaps of something else
+                                             {packets::ActionFailed(), true}};  // perhaps for another request
   for (const auto& [refusal, locked] : refusals) {
     panel.Offer(object, 1).Detach();
     rig.Settle();
@@ -331,7 +331,7 @@ TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
   }
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000", "5500000000"));
 
-  // What is out is answered behind the question.
+  // An order that is already sent is answered while the question is open.
   const std::int64_t bread = Held(9001);
   rig.Mute("40");
   rig.Tap("#commerce-go");

@@ -104,7 +104,7 @@ TEST_F(AppUpdateTest, NoInstallerGetsAFileThatHasFailedItsChecks) {
   Pass();
   EXPECT_TRUE(rig->Sees("Скачанный файл повреждён"));
 
-  // The way round a refusing installer is open for the checked file only, not for its successor.
+  // When the installer refuses, another way is offered for the checked file only, not for the next one.
   Download();
   InstallerSays(InstallPhase::Failed);
   EXPECT_TRUE(rig->Sees("#apk-system-installer"));
@@ -162,7 +162,7 @@ TEST_F(AppUpdateTest, OneAttemptRunsAtATimeAndEndsWithACancelOrWithTheClient) {
 
   InstallerSays(InstallPhase::Confirm);
   rig->Play("see Повторить установку\n tap #apk-start\n see #apk-cancel");
-  InstallerSays(InstallPhase::Aborted);  // the system's window of the attempt before
+  InstallerSays(InstallPhase::Aborted);  // from the system's window of the previous attempt
   EXPECT_TRUE(rig->Sees("#apk-cancel"));
   rig.reset();
   EXPECT_EQ(updater->download, DownloadPhase::Cancelled);

@@ -10,7 +10,7 @@ namespace orvessa {
 
 inline const std::string GoodSigner(64, 'b');
 
-// Version 6, for a device that has 5.
+// Manifest of version 6, for a device that has version 5.
 inline ApkUpdateManifest GoodManifest() {
   return {.schemaVersion = 1,
           .package = Deployment::Current().packageName,
@@ -41,7 +41,7 @@ struct UpdateRig {
     site.Offer("apk.release.json", site.signer.LegacyEnvelope("apk", sequence, ToJson(manifest)));
   }
 
-  // A new run on the same device, as far as the end of its check.
+  // Starts the client again on the same device, and waits until it has checked for updates.
   ClientRig& Start(RigOptions options = {}) {
     rig.reset();
     options.clock = &clock;
@@ -57,14 +57,14 @@ struct UpdateRig {
     return *rig;
   }
 
-  // So much time, and the frames in which the screen follows.
+  // Advances the clock, and runs the frames in which the screen follows.
   void Pass(double seconds = 0.5) {
     clock.Advance(seconds);
     rig->player.Frame();
     for (int frame = 0; frame < 2; ++frame) rig->player.Frame(0.3);
   }
 
-  // From the offer to the moment at which the downloaded file has been looked at.
+  // Accepts the offered update, and waits until the downloaded file has been checked.
   void Download() {
     rig->Play("tap #apk-start\n see #apk-cancel");
     updater->download = Updater::DownloadPhase::Done;

@@ -15,10 +15,10 @@ struct Display {
 
 void PrintTo(const Display& display, std::ostream* out) { *out << display.width << '-' << display.language; }
 
-// With ORVESSA_PICTURES set, each stage is drawn and kept.
+// With ORVESSA_PICTURES set, a picture of each stage is saved.
 class UpdateScreenTest : public testing::TestWithParam<Display>, public UpdateRig {
  protected:
-  // The player need not scroll to find a button.
+  // Checks that the player need not scroll to find a button.
   void Look(std::string_view state) {
     Pass();
     const Ref<Panel> panel = rig->player.GetPanel();
@@ -42,7 +42,7 @@ TEST_P(UpdateScreenTest, EveryStageKeepsItsButtonsInReach) {
          .height = display.height,
          .scale = display.scale,
          .deviceLanguage = display.language});
-  rig->features.document.root->Find("#auth-notice")->Set(style::Opacity, 0);  // it speaks of the missing content
+  rig->features.document.root->Find("#auth-notice")->Set(style::Opacity, 0);  // about the missing content
   Look("1-available");
   rig->Play("tap #apk-start");
   updater->received = 120 << 20;

@@ -43,7 +43,7 @@ TEST_F(InventoryPictures, AutoHunt) {
   rig.Picture("auto-hunt");
   features.rules.QueueAutoSwitch(sample::skill::Heal, true);
   features.rulesWindow.OpenAutoRules(sample::skill::Heal, AutoHuntRulesWindow::Conditions);
-  rig.Resize(160, 90, 0.125f);  // many frames follow
+  rig.Resize(160, 90, 0.125f);  // small, because many frames follow
   while (features.rules.AutoRulePending() > 0) rig.Advance(0.25);
   rig.Resize(1280, 720, 1);
   rig.Settle();

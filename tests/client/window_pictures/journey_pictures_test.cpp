@@ -1,4 +1,4 @@
-// Quests, raids, teleports and matches, as people see them.
+// Keeps the windows of quests, raids, teleports and matches in build/pictures, for people to look at.
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -57,7 +57,7 @@ TEST_F(JourneyPictures, Olympiad) {
   rig.Picture("olympiad-match");
 }
 
-// Without the map's own picture, which comes with the game.
+// The picture lacks the map itself, which comes with the game.
 TEST_F(JourneyPictures, Teleports) {
   rig.Open(GameWindowKind::Teleport);
   rig.Tap("#teleport-row-2");

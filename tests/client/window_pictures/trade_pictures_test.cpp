@@ -26,7 +26,7 @@ TEST_F(TradePictures, Shop) {
   rig.Picture("shop-icons");
   rig.Tap("#commerce-item-1539");
   rig.player.Wait(0.4);
-  rig.ClientRig::Picture("shop-card");  // another language would close it
+  rig.ClientRig::Picture("shop-card");  // in one language only: a change would close the card
 }
 
 TEST_F(TradePictures, Warehouse) {
@@ -62,7 +62,7 @@ TEST_F(TradePictures, ItemShop) {
   rig.Picture("item-shop-gift");
 }
 
-// Drawn in immediate mode.
+// Without their sheets, these windows are drawn in immediate mode.
 TEST(TradeFallbackPictures, WithoutTheirSheets) {
   const DamagedResources damaged{"MobileInterface/Commerce.css", "MobileInterface/MultiSell.css"};
   WindowRig rig{{.graphics = Graphics::Offscreen}, /*inhabitants=*/6};

@@ -19,7 +19,7 @@ Bytes Line(int channel, std::string text, std::string name = "Эйра") {
       {.objectId = 8, .channel = channel, .name = std::move(name), .text = std::move(text), .playerSpeaker = true});
 }
 
-// With the chat's block alone on the screen.
+// A player with nothing but the chat's block on the screen.
 struct ChatRig : WindowRig {
   explicit ChatRig(RigOptions options = {}) : WindowRig(std::move(options)) { BuildBlock(); }
 
@@ -42,7 +42,7 @@ struct ChatRig : WindowRig {
 
 TEST(Chat, PrefixesChooseTheChannelOnTheHud) {
   ChatRig rig;
-  EXPECT_THAT(rig.Say("$да"), IsEmpty());  // no clan
+  EXPECT_THAT(rig.Say("$да"), IsEmpty());  // he has no clan
   rig.Command("clan");
   const std::pair<std::string, const char*> cases[] = {{" да ", "49 'да' 00000000 00"},
                                                        {"!да", "49 'да' 01000000 00"},
@@ -108,7 +108,7 @@ TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   EXPECT_EQ(log->Count(), 200);
   EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
 
-  rig.Command("party");  // a further tab: the window is built anew
+  rig.Command("party");  // adds a tab, so the window is rebuilt
   EXPECT_NEAR(FindOnScreen(rig.player.GetPanel(), "строка 170.")->PanelRect().y, place, 1);
   rig.player.Type("!");
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "пишу!");
@@ -125,14 +125,14 @@ TEST(Chat, ANewLineThatDoesNotFitIsShownFromItsBeginning) {
   EXPECT_GT(line->PanelRect().height, log->PanelRect().height);
   EXPECT_GE(line->PanelRect().y, log->PanelRect().y);
 
-  // Who reads on in it stays there, whatever comes.
+  // A player who has scrolled down in a long line stays there when new lines arrive.
   rig.player.Wheel(log, -1);
   const float place = line->PanelRect().y;
   EXPECT_LT(place, log->PanelRect().y);
   rig.client.stores.chat.Apply(Line(0, "Что?"));
   rig.Settle();
   EXPECT_NEAR(line->PanelRect().y, place, 1);
-  // At its end he follows again.
+  // At the end of the line he follows new lines again.
   rig.player.Wheel(log, -100);
   const float end = line->PanelRect().MaxY();
   rig.client.stores.chat.Apply(Line(0, "Да!"));

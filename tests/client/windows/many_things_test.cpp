@@ -21,7 +21,7 @@ constexpr int Last = 2000, PerPage = 50, AtOnce = 1000;
 
 std::string NameOf(int id) { return Concat("Вещь ", id); }
 
-// Every thing can come out of the random craft.
+// Tables by which the random craft can make every item.
 struct LongTables : DamagedResources {
   LongTables() : DamagedResources({}) {
     const FilePath file = ResourceFolder() / "MobileWindows/sidebar-definitions.json";
@@ -32,7 +32,7 @@ struct LongTables : DamagedResources {
   }
 };
 
-// More things than any cache holds, with icons on 40 small pages.
+// A display with more items than any cache holds, and with icons on 40 small pages.
 class ManyThings : public testing::Test {
  protected:
   ManyThings() {
@@ -46,13 +46,14 @@ class ManyThings : public testing::Test {
     return things;
   }
 
-  // All that is in sight has its icon and its name.
+  // True when everything in sight has its icon and its name.
   bool IsWhole(const Ref<Element>& view) const {
     return std::ranges::all_of(view->FindAll<ui::Image>(), [](const auto& image) { return image->HasPicture(); }) &&
            std::ranges::none_of(view->FindAll<Label>(),
                                 [](const auto& label) { return label->ShownText().starts_with("Предмет #"); });
   }
-  // From its upper end to its lower. Gives the names of what it shows. A name that comes late builds the window anew.
+  // Scrolls through a list from top to bottom, and returns the names that it shows. A name that arrives late rebuilds
+  // the window.
   std::set<std::string> LookThrough(std::string_view list) {
     std::set<std::string> names;
     const auto scroller = [&] { return rig.player.Get<ListView>(list)->Scroller(); };
@@ -65,10 +66,10 @@ class ManyThings : public testing::Test {
       if (at >= scroller()->Limit().y) return names;
     }
   }
-  // Once all names are there, nothing is asked for.
+  // Checks that nothing more is requested once all names are there.
   void ExpectRest() {
     const auto asked = [&] { return std::pair(provider->LoadingLookups(), provider->Revision()); };
-    constexpr double Rest = 1;  // longer than a window waits before it is built anew
+    constexpr double Rest = 1;  // longer than a window waits before it is rebuilt
     rig.Until([&, before = asked(), since = rig.engine.frame.now]() mutable {
       const auto now = asked();
       if (std::exchange(before, now) != now) since = rig.engine.frame.now;
@@ -126,7 +127,7 @@ TEST_F(ManyThings, CanBeLookedForInTheOwnStore) {
     std::vector<InventoryItem> things = Things(first);
     for (InventoryItem& thing : things) thing.enchant = thing.itemId % 10;
     offer(things);
-    // The name is not there yet.
+    // The name of that item has not arrived yet.
     const int slot = AtOnce - 1;
     search(Concat("вещь ", first + slot - 1, " +9"));
     rig.Until([&] {

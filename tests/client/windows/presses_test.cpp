@@ -35,13 +35,13 @@ struct Presses : testing::Test {
     }
     throw KeyNotFoundError("No such item");
   }
-  // At once, wherever it has come up.
+  // Taps a button at once, wherever it has appeared.
   void TapAtOnce(std::string_view button) {
     const Ref<Element> there = FindOnScreen(rig.player.GetPanel(), button);
     ASSERT_TRUE(there) << button;
     rig.player.Tap(there);
   }
-  // Two taps within 120 ms, with all that the server says to the first between them.
+  // Taps twice within 120 ms. All answers of the server to the first tap arrive between them.
   void TapTwice(std::string_view first, std::string_view second) {
     rig.clock.Advance(ReadingSeconds);
     LookAtScreen(rig.player);
@@ -51,7 +51,7 @@ struct Presses : testing::Test {
     rig.player.Wait(0.08);
     TapAtOnce(second);
   }
-  // A double tap with three frames a second: each tap begins and ends in one.
+  // Double-taps at three frames a second: each tap begins and ends in one frame.
   void TapTwiceSlowly(std::string_view button) {
     constexpr double LongFrame = 0.35;
     rig.clock.Advance(1);
@@ -64,7 +64,7 @@ struct Presses : testing::Test {
       rig.player.Frame(LongFrame);
     }
   }
-  // What has come up by then may not change.
+  // Taps a button, and half a second later the same place again. The second tap must change nothing and send nothing.
   void PressAgain(std::string_view button) { PressAgain(rig.player.Get(std::string(button))); }
   void PressAgain(const Ref<Element>& button) {
     rig.Advance(1);
@@ -80,7 +80,7 @@ struct Presses : testing::Test {
     EXPECT_EQ(Screen(), before);
     EXPECT_THAT(rig.Sent(), IsEmpty());
   }
-  // All that can be read on it, but for numbers, which count on.
+  // Returns all text on the screen. Numbers are left out, because they may change by themselves.
   std::string Screen() const {
     std::string all;
     for (const Ref<Element>& element : rig.player.Root()->FindAll("")) {
@@ -93,7 +93,7 @@ struct Presses : testing::Test {
     std::erase_if(all, [](char sign) { return IsDigit(sign); });
     return all;
   }
-  // Some three taps a second, as of somebody who waits for something else.
+  // Taps about three times a second, like somebody who waits for something else.
   void TapOnAndOn(std::string_view button) {
     for (int tap = 0; tap < 4; ++tap) {
       TapAtOnce(button);
@@ -237,7 +237,7 @@ TEST_F(Presses, AnItemIsNotDestroyedBeforeTheQuestionCouldBeRead) {
     rig.clock.Advance(seconds);
     rig.player.Wait(seconds);
   };
-  for (const double lookedFor : {1.0, 1.05, 1.1}) {  // the card follows at times of its own
+  for (const double lookedFor : {1.0, 1.05, 1.1}) {  // the card is refreshed at times of its own
     SCOPED_TRACE(lookedFor);
     rig.Tap(Concat(".item-of-", int(item::Herring)));
     pass(lookedFor);
@@ -493,7 +493,7 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
     // The notice of the purchase would go with the next tap, and the button would move into its place.
     rig.Tap("#window-close");
     shop.open();
-    // What he has put together himself he need not read again.
+    // The player need not read the cart again, because he has filled it himself.
     TapTwice(shop.goods, shop.buy);
     EXPECT_THAT(rig.Sent(shop.request), SizeIs(1));
   }
@@ -545,7 +545,7 @@ TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {
   }
 }
 
-// A workshop does not say how it went: the bag shows it, with some servers later or never.
+// A workshop does not report the result of an order: it shows in the bag, with some servers later or never.
 TEST_F(Presses, WhoOrdersAgainAsSoonAsTheButtonLooksReadyIsHeard) {
   constexpr int Potions = 3;
   constexpr double Never = INFINITY;
@@ -624,7 +624,7 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
       slowly ? TapTwiceSlowly(each.plus) : TapTwice(each.plus, each.plus);
       rig.Settle();
       EXPECT_EQ(rig.player.Root()->FindAll(".commerce-deal-row").size(), before + 1) << "it has become a cross";
-      rig.Tap(each.plus);  // out again
+      rig.Tap(each.plus);  // removes it again
     }
     rig.windows.Close();
   }
@@ -719,11 +719,11 @@ TEST_F(Presses, PressingAgainReachesNoOtherRow) {
   }
 }
 
-// A phone's keyboard goes with the press that asks, and the page grows.
+// On a phone, the press that opens a question also closes the keyboard, and the page grows.
 TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
   constexpr struct {
     int width, height;
-    float keyboard;  // of the height
+    float keyboard;  // share of the height
   } screens[] = {{800, 360, 0.5f}, {936, 432, 0.4f}, {931, 523, 0.45f}, {1170, 540, 0.4f}};
   for (const auto& screen : screens) {
     const Rect area(0, 0, float(screen.width), std::round(float(screen.height) * screen.keyboard));
@@ -763,7 +763,7 @@ TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
       keyboard.Type(each.typed);
       rig.Advance(1);
       const Ref<Element> ask = FindOnScreen(rig.player.GetPanel(), each.ask);
-      if (!ask) continue;  // there is no room for it meanwhile
+      if (!ask) continue;  // there is no room for it while the keyboard is open
       const Vec2 finger = ask->PanelRect().Center();
       LookAtScreen(rig.player);
       rig.player.Tap(finger);
@@ -850,7 +850,7 @@ TEST_F(Presses, AListIsDraggedFromWhereSomethingElseWasPressed) {
   const Vec2 finger = rig.player.Get("#hud-prime-shop")->PanelRect().Center();
   rig.player.Tap(finger);
   rig.SettleInNoTime();
-  // What the server still has to say may build the list anew.
+  // Late answers of the server may rebuild the list.
   const auto scroll = [&] { return rig.player.GetPanel()->Pick(finger)->Closest<ScrollView>()->Scroll().y; };
   for (int swipe = 1; swipe < 4; ++swipe) {
     rig.player.Wait(0.4);
@@ -924,7 +924,7 @@ TEST_F(Presses, BackClosesEveryWindowAlsoAfterATapBesideIt) {
     rig.player.Tap(Vec2(2, 2));
     rig.Settle();
     EXPECT_TRUE(open.CoversWorld());
-    // A choice that the window begins with lies over it.
+    // Some windows begin with a choice that covers them.
     for (int press = 0; press < 2 && open.CoversWorld(); ++press) {
       rig.player.PressKey(Key::Escape);
       rig.Settle();
@@ -997,7 +997,7 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
 
   rig.Tap("#full-map-plans");
   ASSERT_TRUE(rig.Sees("#full-map-plan-list"));
-  // Beside himself and his party.
+  // The place is beside the marks of the player and his party.
   const Vec2 place = rig.player.Get("#full-map-viewport")->PanelRect().Center() + Vec2(120, 90);
   for (int tap = 0; tap < 2; ++tap) rig.player.Tap(place);
   EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
@@ -1037,7 +1037,7 @@ TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
     SCOPED_TRACE(what);
     rig.Sent();
     Hold(what);
-    rig.features.ui.toolkitDirty = true;  // all is built anew under the finger
+    rig.features.ui.toolkitDirty = true;  // everything is rebuilt under the finger
     rig.player.Frame();
     rig.player.Release();
     EXPECT_TRUE(rig.Sees(".tooltip"));

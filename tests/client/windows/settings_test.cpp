@@ -160,7 +160,7 @@ TEST(Settings, RowsReachWhatTheySteerWhileThePageIsOpen) {
   const Drawing& drawing = rig.engine.drawing;
   const WorldEnvironment& around = rig.features.scenery.environment;
   const struct {
-    const char *tab, *row, *change;  // without a change the row is tapped
+    const char *tab, *row, *change;  // without `change` the row is tapped
     std::function<double()> reading;
   } rows[] = {
       {"graphics", "settings-graphics-resolution", "pick {} 3", [&] { return drawing.quality.renderScale; }},

@@ -7,7 +7,7 @@ namespace {
 using Kind = GameWindowKind;
 using testing::ElementsAre;
 
-// Takes the packets that begin with its byte, notes what it hears, and fails where it is told to.
+// A window that takes the packets with its opcode, records its callbacks, and fails where the test says so.
 class Probe final : public GameWindow {
  public:
   Probe(WindowSlot& slot, Byte opcode) : GameWindow(slot), opcode(opcode) {}
@@ -42,7 +42,7 @@ class Probe final : public GameWindow {
   std::vector<std::string> heard;
 };
 
-// A host of its own, whatever the client's table holds.
+// A slot with windows of its own, independent of the client's.
 struct Slot : testing::Test {
   void Apply(std::string_view hex) { taken = windows.Apply({support::FromHex(hex)}); }
 
@@ -50,8 +50,8 @@ struct Slot : testing::Test {
   UiState ui;
   GameWindows windows{rig.client, ui, rig.features.document.toolkit};
   Probe& mail = windows.Add<Probe>(Kind::Mail, 0xEA);
-  Probe& freight = windows.Add<Probe>(Kind::Freight, 0xEA);  // asked first
-  Probe& pet = windows.Add<Probe>(Kind::Pet, 0xEB);          // no route
+  Probe& freight = windows.Add<Probe>(Kind::Freight, 0xEA);  // gets the packets first
+  Probe& pet = windows.Add<Probe>(Kind::Pet, 0xEB);          // has no route
   bool taken = false;
 };
 
@@ -59,7 +59,7 @@ TEST_F(Slot, TellsAWindowThatLosesItAndClosesAReplacedRouteOnce) {
   windows.Open(Kind::Mail);
   windows.Observe();
   windows.Open(Kind::Dialogue);
-  windows.Open(Kind::Duel);  // the table has none
+  windows.Open(Kind::Duel);  // no such window was added
   EXPECT_EQ(windows.Window(), Kind::Mail);
   windows.Show(Kind::Pet);
   windows.Observe();

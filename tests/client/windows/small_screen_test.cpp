@@ -27,7 +27,7 @@ class SmallScreen : public testing::TestWithParam<Screen> {
         if (found.insert(part).second) ADD_FAILURE() << name << ": " << part;
     }
   }
-  // With all that its tabs lead to.
+  // Checks a window and everything that its tabs lead to.
   void ExpectAllWhole(const std::string& name) {
     ExpectWhole(name);
     const auto bars = [&] { return rig.player.Root()->FindAll<TabBar>(); };
@@ -38,7 +38,7 @@ class SmallScreen : public testing::TestWithParam<Screen> {
         const std::string title = header->Text();
         ScrollIntoView(header);
         rig.player.Frame();
-        // A late answer may have built the window anew.
+        // A late answer may have rebuilt the window.
         if (bar >= bars().size() || !bars()[bar]->Header(tab)) continue;
         rig.player.Tap(bars()[bar]->Header(tab));
         rig.Settle();
@@ -50,7 +50,7 @@ class SmallScreen : public testing::TestWithParam<Screen> {
   WindowRig rig{{.width = GetParam().width, .height = GetParam().height, .sampleGame = true}, /*inhabitants=*/24};
   std::set<std::string> found;
 };
-// The smallest phone, and what a large interface leaves of a small monitor.
+// The smallest phone, and the units that a large interface leaves on a small monitor.
 INSTANTIATE_TEST_SUITE_P(, SmallScreen,
                          testing::Values(Screen{"ru", 800, 360}, Screen{"en", 800, 360}, Screen{"ru", 853, 480},
                                          Screen{"ru", 1024, 576}, Screen{"ru", 677, 380}, Screen{"ru", 640, 360},

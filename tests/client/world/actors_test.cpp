@@ -35,13 +35,13 @@ class Actors : public testing::Test {
             .configureHost = LossyNetwork::Delivering(network),
             .sampleGame = true};
   }
-  // Without a frame, and behind the servers' back.
+  // Applies a packet without a frame, and without the servers' knowledge.
   void Hear(const Bytes& packet) { rig.features.packets.ApplyWorldPacket({packet, rig.clock.Now()}); }
   int Announce(const sandbox::Actor& actor) {
     Hear(sandbox::InfoPacket(actor));
     return actor.Id();
   }
-  // The clock goes with the frames.
+  // Runs frames until `done` holds, and advances the clock with them.
   void LiveUntil(const std::function<bool()>& done) {
     rig.Until([&] { return done() || (rig.clock.Advance(0.02), false); });
   }
@@ -80,7 +80,8 @@ TEST_F(Actors, AWalkerGoesOverTheGroundLooksAheadAndFallsWhereHeIsSeen) {
   EXPECT_TRUE(Near(avatar.Position(), {-825.5f, -34.64f, 1482.6f}, 0.025f));
   EXPECT_TRUE(Near(avatar.Forward(), {0, 0, 1}));
 
-  // No packet has said that he has arrived. The clock stands, for a clip that comes too late is not played.
+  // He stops although no packet has said that he has arrived. The clock stands from here on, because a clip that comes
+  // too late is not played.
   LiveUntil([&] { return state.Find(id)->view.animation->MovementMetresPerSecond() == 0; });
   Hear(packets::SocialAction(id, 7));
   rig.Until([&] { return NameStarts(ClipOf(id), "Social_bow_"); });
@@ -101,7 +102,7 @@ TEST_F(Actors, AWalkerGoesOverTheGroundLooksAheadAndFallsWhereHeIsSeen) {
 TEST_F(Actors, NothingIsAllocatedForThoseWhoWalkOn) {
   std::vector<int> ids;
   for (int number = 0; number < 40; ++number) {
-    const sandbox::Actor walker = sandbox::CrowdMember(number * 14);  // all of one body
+    const sandbox::Actor walker = sandbox::CrowdMember(number * 14);  // all with the same body
     ids.push_back(Announce(walker));
     Hear(packets::MoveToLocation(walker.Id(), {walker.home.x + 50'000, walker.home.y, walker.home.z}, walker.home));
   }
@@ -153,7 +154,7 @@ TEST_F(Actors, ARiderSitsOnHisMountAndGetsDownAgain) {
     EXPECT_GT(rider.body->LocalPosition().y, onFoot.y + 0.05f);
   }
 
-  // An effect that cannot be made yet is asked for again.
+  // An effect that cannot be created yet is requested again.
   struct Effect : CubicVisual {
     bool Sample(Vec3, Quat, float, double) override { return true; }
   };
@@ -172,7 +173,7 @@ TEST_F(Actors, ABadModelAffectsItsOwnWearerOnly) {
     const ShownActor* shown = state.Find(id);
     return shown && shown->view.anchor ? shown->view.anchor->Reason() : "";
   };
-  // Missing; damaged; not to be had for now; and without any skeleton.
+  // These models are missing, damaged, unavailable for now, and without any skeleton.
   sandbox::Actor unknown = sandbox::Inhabitant(8);
   unknown.body.templateId = 777;
   network->Lose(rig.features.host.Lookup().ExternalModels()->Geometry("npc-60001").sha256);
@@ -217,14 +218,14 @@ TEST_F(Actors, AThousandComeAndGoAndLeaveNothing) {
       ids.push_back(Announce(member));
     }
     LiveUntil([&] { return withinLimits() && std::ranges::all_of(ids, isShown); });
-    // Other clothes, while the first are still loading.
+    // The actors change their clothes while the first ones are still loading.
     for (const int id : ids) {
       sandbox::Actor changed{.body = *world.Find(id)};
       changed.body.equipment = sandbox::CrowdMember(id % 1000 + 7).body.equipment;
       Announce(changed);
     }
     LiveUntil([&] { return withinLimits() && std::ranges::any_of(ids, [&](int id) { return IsDressed(id); }); });
-    if (first + AtOnce == 1000) break;  // the last ones are there at the disconnect
+    if (first + AtOnce == 1000) break;  // the last actors stay until the disconnect
     for (const int id : ids) Hear(packets::DeleteObject(id));
     LiveUntil([&] { return withinLimits() && std::ranges::none_of(ids, isShown); });
   }

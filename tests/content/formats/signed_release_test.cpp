@@ -102,7 +102,7 @@ TEST_F(VerifierTest, OnlyTheDeploymentsOwnKeySignsForPlayers) {
               testing::HasSubstr("CURRENT_RELEASE_KEY"));
 }
 
-// The maker and the verifier share this function, so only a text of its own keeps them both from drifting.
+// The maker and the verifier share this function, so only a literal message shows when it changes for both.
 TEST_F(VerifierTest, TheSignedMessageHasItsLayout) {
   const std::string id(64, 'c');
   EXPECT_EQ(Hex(AssetManifestVerifier::SignedMessage(id, 0x0102, "ui", AsBytes("{}"))),

@@ -59,7 +59,7 @@ TEST_F(JanitorTest, CarriesFilesOverOnlyWhenThereIsNoDoubt) {
   EXPECT_FALSE(InfoOf(cache / "content/world/v1"));
 }
 
-// The player has fetched it, quits, and starts again at once to get the update.
+// A file is fresh when the player has just fetched it, quits, and starts again at once to get the update.
 TEST_F(JanitorTest, AFreshFileHoldsBackOnlyItself) {
   const std::string kept = "v2/" + H('2'), old = "v1/" + H('1');
   Aged("content/world/" + old + "/map/seen");
@@ -81,7 +81,7 @@ TEST_F(JanitorTest, WhatItSparesKeepsItsFolderAndWhatItDeletesIsAssembledAgain) 
   };
   Aged("content/world/v1/a/file");
   ensure();
-  ensure();  // this one is remembered
+  ensure();  // the second result is remembered
   MakeFolders(cache / "content/world/v1/b");
   std::filesystem::create_symlink("nowhere", cache / "content/world/v1/b/spared");
 

@@ -83,7 +83,8 @@ TEST_F(InstallationTest, AForgottenBlobStaysForgottenEvenWhenTheFirstWriteFails)
   EXPECT_EQ(store.ReadInstalledBlobs().size(), 2u);
 }
 
-// The commit withdraws the old receipt first: whatever is forgotten once that is gone comes during or after it.
+// The commit withdraws the old receipt first. So a blob that is forgotten once the receipt is gone is forgotten during
+// the commit or after it.
 TEST_F(InstallationTest, ABlobForgottenDuringACommitWithholdsTheReceipt) {
   std::vector<AssetBlobIdentity> blobs;
   for (int i = 0; i < 5000; ++i) blobs.emplace_back(BlobOf(AsBytes(Concat("blob", i))));

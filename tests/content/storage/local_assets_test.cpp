@@ -73,7 +73,7 @@ TEST_F(LocalAssetsTest, RootsAndOpenPackagesAreLimited) {
   EXPECT_EQ(failure("3.apk"), "");
 }
 
-// The ledger is told a wrong hash here: only a read that skips hashing can believe it.
+// The ledger holds a wrong hash here, which only a read that skips hashing can believe.
 TEST_F(LocalAssetsTest, HashingIsSkippedOnlyForAnUnchangedFileThatTheLedgerKnows) {
   const ProfileMipFile file{"file", HashOf({}), 4};
   VerifiedFileIndex ledger(root.Path());

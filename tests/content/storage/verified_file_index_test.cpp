@@ -47,7 +47,7 @@ TEST_F(LedgerTest, AVerificationStandsUntilTheFileChanges) {
   EXPECT_TRUE(ledger.MatchesKnown(file, hash, 4));
   EXPECT_FALSE(ledger.Matches(file, HashOf({}), 4));
 
-  // Setting the time of writing back hides nothing.
+  // Resetting the time of writing does not hide a change.
   do {
     root.Write("blobs/file", "evil");
     SetWritten(file, info.written);

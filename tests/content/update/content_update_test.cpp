@@ -98,7 +98,7 @@ TEST_F(ContentUpdateTest, TwoThousandFilesArriveThroughCancelsAndKillsWithoutCom
 
   ExpectComplete(published);
   EXPECT_EQ(server.Requests(chunk.path).back().headers.Find("Range"), Concat("bytes=", arrived, "-"));
-  // Each of the three interruptions can take the blobs under way with it; the cut one may have been asked for once
+  // Each of the three interruptions can lose the blobs under way; the one that was cut may have been requested once
   // more.
   const int blobs = static_cast<int>(FilesIn(cache / "blobs").size());
   EXPECT_GT(blobs, 2000);
@@ -232,7 +232,7 @@ TEST_F(ContentUpdateTest, AFullVerificationKeepsNobodyOutWhoseFilesAreGood) {
   startOffline(true);
   startOffline(false);
 
-  // Neither does one that was begun and not finished.
+  // A full verification that was begun and not finished does not keep him out either.
   const CancelSource player;
   const auto leave = [&](std::string_view stage) {
     if (stage == "receipt.missing") player.Cancel();

@@ -66,7 +66,8 @@ struct HostileServerTest : UpdateFixture {
         .Role(name);
   }
 
-  // Even a publisher's signature does not make these acceptable.
+  // Publishes a release with a spoiled archive and returns the failure: even a publisher's signature must not make it
+  // acceptable.
   std::string FailureWithArchive(const std::function<void(std::vector<ZipSource>&)>& change,
                                  const std::function<void(Bytes&)>& patch = {}) {
     const std::uint64_t next = Publish({.shape = Shape::Channel}).Sequence();
@@ -102,7 +103,7 @@ struct HostileServerTest : UpdateFixture {
 TEST_F(HostileServerTest, AnOlderRelease) {
   EXPECT_EQ(FailureWith(GameFile, faults::Instead(olderFile)), Rejected);
 
-  // Nor does it help to damage or delete the stored floor.
+  // Damaging or deleting the stored floor does not help either.
   const FilePath floor = ListFolder(storage / "GameReleaseState").at(0).path / "security/game.release";
   folder.Write(floor, "damaged");
   EXPECT_EQ(FailureOfUpdate(), Rejected);
@@ -133,7 +134,7 @@ TEST_F(HostileServerTest, AnErrorInThePlaceOfARelease) {
 
 TEST_F(HostileServerTest, AWithheldNewerRelease) {
   EXPECT_EQ(FailureWith(body.path, faults::Status(404)), "AssetHttpStatusError: Asset response status 404");
-  // Once it has been seen, the server cannot pretend that there is nothing new.
+  // Once the client has seen the newer release, the server cannot pretend that there is none.
   EXPECT_EQ(FailureWith(GameFile, faults::Instead(goodFile)), Rejected);
 }
 
@@ -141,13 +142,13 @@ TEST_F(HostileServerTest, TheReleaseInUseWrittenAnotherWay) {
   Bytes padded = goodFile;
   padded.push_back(' ');
   server.Misbehave(GameFile, faults::Instead(padded));
-  // Only a check, as while the game runs: no new receipt follows it.
+  // This is only a check, as while the game runs: no new receipt follows it.
   EXPECT_EQ(Await(NewClient().coordinator->CheckForUpdate({}))->Identity(), good->Identity());
 }
 
 TEST_F(HostileServerTest, AMixtureOfTwoReleases) {
   const Bytes& oldModels = good->Role("models").Authenticated().EnvelopeBytes();
-  ASSERT_EQ(std::ssize(oldModels) + 1, NewRole("models").envelopeBytes);  // its sequence has one digit less
+  ASSERT_EQ(std::ssize(oldModels) + 1, NewRole("models").envelopeBytes);  // the old sequence has one digit less
   Bytes padded = oldModels;
   padded.push_back(' ');
   EXPECT_EQ(FailureWith("models.release.json", faults::Instead(padded)),
@@ -304,7 +305,7 @@ TEST_F(HostileServerTest, AnArchiveWithABomb) {
       if (ReadLittle<std::uint32_t>(zip, at) == bombBytes) WriteLittle(zip, at, static_cast<std::uint32_t>(body.bytes));
     }
   };
-  // Stopped at the declared size, not by its hash once all of it is on the disk.
+  // Unpacking stops at the declared size, instead of failing by the hash once all of the data is on the disk.
   EXPECT_THAT(FailureWithArchive(plant, understate),
               testing::AnyOf("DataError: Packed data is larger than allowed",
                              "DataError: The archive entry " + body.path + " has a wrong check sum"));
@@ -333,7 +334,7 @@ TEST_F(HostileServerTest, AFullDisk) {
   WriteSource("models/models/hero/large.glb", large);
   for (const Shape shape : {Shape::Ordinary, Shape::Channel}) {
     Publish({.shape = shape});
-    // With no room at all the release itself cannot be stored; with some, its largest file does not fit.
+    // Without any room the release itself cannot be stored; with some, its largest file does not fit.
     std::string failure;
     bool offline = false;
     {

@@ -16,7 +16,7 @@ struct UpdateFixture : testing::Test, support::ContentSite {
     return support::Thrown([&] { NewClient(transferTimeout).Update(); });
   }
 
-  // No blob may ever be seen under its own name with other bytes.
+  // Checks that each blob has the bytes of its name, which must hold at any time.
   void ExpectOnlyVerifiedBlobs() const {
     for (const std::string& path : support::FilesIn(cache / "blobs")) {
       const std::string name = FilePath(path).filename();
@@ -24,7 +24,7 @@ struct UpdateFixture : testing::Test, support::ContentSite {
     }
   }
 
-  // The files of a role, assembled without the network: their hashes by path.
+  // Assembles the files of a role without the network, and returns their hashes by path.
   static std::map<std::string, std::string> Assembled(const support::ContentClient& client, const GameSnapshot& release,
                                                       const std::string& role) {
     const auto session = support::Await(GameRoleContent(client.coordinator).OpenContent(release, role, true, {}));

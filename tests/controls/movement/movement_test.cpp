@@ -9,7 +9,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// A road on which each request stays under way until the test lets it leave.
+// A connection on which each request stays under way until the test completes it.
 class Queue : public testing::Test {
  protected:
   Task<> Send(std::string request) {

@@ -10,13 +10,14 @@ namespace {
 using Plan = JoystickGeoSlide::Plan;
 using Mode = JoystickGeoSlide::Mode;
 
-// A stick that is held against what only the server knows of: a fence along y = 0, from far left to `fenceEnd`.
+// A player who holds the stick against an obstacle that only the server knows: a fence along y = 0, from far left to
+// `fenceEnd`.
 struct Walker {
   static constexpr double Interval = 0.15, Speed = 1.2, Lead = 1.5;
 
   bool IsFree(Plan at) const { return (at.y < 0 || at.x > fenceEnd) && at.x < cornerAt; }
 
-  // The server grants the straight way as far as it is free.
+  // Returns how far the server lets him walk straight to `target`.
   Plan Grant(Plan target) const {
     constexpr double Stride = 0.02;
     const double length = glm::distance(position, target);
@@ -47,7 +48,7 @@ struct Walker {
   }
 
   double fenceEnd = 1000, cornerAt = 1000, now = 0;
-  std::size_t lateBy = 0;  // requests
+  std::size_t lateBy = 0;  // in requests
   Plan position{0, -0.5};
   JoystickGeoSlide::Report report{0, position, position, false, position};
   std::deque<Plan> underWay;

@@ -26,7 +26,7 @@ const modelling::CatalogRow Rows[] = {
 };
 const CatalogQuery Sword{"item", "ru", 1}, Strike{"skill", "ru", 7, 2};
 
-// The databases in a folder, changed at will before a reader is told what they are.
+// A folder of databases that a test may change before a reader is told their hashes.
 class Shards : public testing::Test {
  protected:
   Shards() { modelling::WriteCatalogRole(folder.Path(), Rows); }
@@ -178,7 +178,7 @@ TEST_F(Delivered, TheProviderNeverWaitsAndItsCacheAllocatesNothing) {
   for (int id = 1000; id < 1510; ++id) Settled("npc", id);
   EXPECT_EQ(provider->Get(key).status, Ready);
   Settled("npc", 1);                                                  // the 513th answer
-  EXPECT_EQ(provider->FindLabel("item", 1).record->name, "Меч +5%");  // a list may ask for more than that
+  EXPECT_EQ(provider->FindLabel("item", 1).record->name, "Меч +5%");  // a list may ask for more names than that
   EXPECT_EQ(provider->Get(key).status, Loading);
   Await(provider->Retire());
   EXPECT_EQ(provider->Get({"npc", "ru", 1}).status, Retired);
@@ -217,7 +217,7 @@ TEST_F(Delivered, TroubleWithTheNetworkIsTriedAgainEverLater) {
 }
 
 TEST_F(Delivered, ADamagedDatabaseStaysFailedAndItsItemsKeepAName) {
-  // Signed as it is, so only SQLite can find out.
+  // The damaged database has a valid signature, so only SQLite can notice.
   const FilePath shard = site.source / "catalog/entities/item-ru.sqlite";
   Bytes bytes = ReadFile(shard, 1 << 20);
   const std::string sound = support::HashOf(bytes);
@@ -246,7 +246,7 @@ TEST_F(Delivered, AnAtlasThatLiesOrRepeatsANameGivesNoIndex) {
   EXPECT_EQ(Await(first->ReadPage(atlas, 0, {})).size(), 16);
   EXPECT_EQ(Refusal([&] { Await(OpenIcons()->EnsurePage(atlas, 0, {})); }), "Atlas belongs to another release session");
 
-  // Five pixels need the same blocks as six: only the picture's own header tells.
+  // Five pixels need as many blocks as six: only the picture's own header shows the difference.
   PublishSprites({{"icon.a", 0, 0, 3}});
   Republish("ui", "icons.json", "\"width\":6", "\"width\":5");
   const auto icons = OpenIcons();

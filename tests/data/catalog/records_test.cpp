@@ -85,7 +85,7 @@ TEST(CatalogRecords, CompressedFieldsAreCheckedBeforeTheyAreBelieved) {
   support::ExpectRefusals<Bytes>(
       braces, [](const Bytes& data) { ShardedCatalog::DecodeParameters(data, 1 << 20); },
       {{[](Bytes& data) { data.resize(5); }, NoContainer},
-       {[](Bytes& data) { data[1] = 0xBB; }, NoContainer},  // a preset dictionary, with a right check
+       {[](Bytes& data) { data[1] = 0xBB; }, NoContainer},  // a preset dictionary, with a valid checksum
        {[](Bytes& data) { data[1] ^= 1; }, NoContainer},
        {[](Bytes& data) { data.back() ^= 1; }, "Catalog parameter Adler-32 differs"},
        {[](Bytes& data) { data = Pack(Bytes(1 << 20, 'a'), Packing::Zlib); }, ""},

@@ -23,7 +23,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// A body with its markers made readable.
+// Returns the text of a tooltip with its markers made readable.
 std::string Body(const TooltipText& tooltip) { return Replace(tooltip.text, "\1", "@"); }
 
 TEST(Titles, NoNameOpensOrClosesMarkup) {

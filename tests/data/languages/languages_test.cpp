@@ -35,7 +35,7 @@ class Languages : public testing::Test {
     WriteFileSafely(folder.Path() / file, text);
   }
   void Override(const std::string& name, std::string_view text) { Write("localization/" + name + ".json", text); }
-  // In place of those that the program comes with.
+  // Replaces a resource of the program.
   void Resource(const std::string& path, std::string_view text) {
     Write("resources/" + path + ".json", text);
     SetResourceFolder(folder.Path() / "resources");

@@ -151,7 +151,7 @@ TEST(CollisionData, DamagedDocumentsAreRefusedOrHarmless) {
       try {
         read(AsText(bytes));
       } catch (const NotSupportedError&) {
-        // A matrix that is no pose.
+        // The matrix is no pose.
       }
     });
   };

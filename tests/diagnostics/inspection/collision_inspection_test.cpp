@@ -26,7 +26,7 @@ std::string Actor(int number, int mesh, int hull) {
                 number, R"(","class":"Thing","matrix_gltf_metres_y_up":[1,0,0,0,0,1,0,0,0,0,1,0,)", number, ",0,0,1]}");
 }
 
-// Two cells of 10 m that hold something, with an empty one before them.
+// A panel for three cells of 10 m, of which the first in the list is empty.
 class CollisionPanel : public EngineFixture {
  protected:
   CollisionPanel() {
@@ -113,7 +113,7 @@ TEST_F(CollisionPanel, FetchesTheFilesOfOneCellAndStopsWhenTheRegionGoes) {
 
   const Task<> stopped = open();
   StepUntil([&] { return panel.Status().find(": файлы ") != std::string::npos; });
-  EXPECT_TRUE(open().IsCompleted());  // it is busy
+  EXPECT_TRUE(open().IsCompleted());  // the panel is busy
   panel.ResetRegion();
   Await(stopped);
   EXPECT_EQ(panel.CellCount(), 0);

@@ -76,7 +76,7 @@ TEST_F(ETC2Check, NamesThePixelThatIsTooFarOff) {
             "DataError: ETC2 comparator texture/control dimensions differ");
 }
 
-// Without pictures it ends where it would compare the first.
+// Without graphics, the check ends where it would compare the first picture.
 struct ETC2CheckUnseen : ETC2Check {
   ETC2CheckUnseen() : ETC2Check({.graphics = Graphics::None}) {}
 };

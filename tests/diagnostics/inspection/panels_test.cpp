@@ -55,7 +55,7 @@ class Panels : public EngineFixture {
   std::string ManifestOf(const std::string& kind) const {
     return DecodeUtf8(FromBase64(AssetEnvelopeJson::Decode(site.Offered(kind + ".release.json")).manifestBase64));
   }
-  // A release as the folder that a converter leaves.
+  // Stores a release in the folder in which a converter leaves it.
   void Prepare(const std::string& kind, const std::string& directory, const std::string& manifest) const {
     MakeFolders(site.storage / directory);
     std::filesystem::copy(site.tree / "blobs", site.storage / directory / "blobs",
@@ -106,7 +106,7 @@ TEST_F(Panels, AtlasesOfAFolderAreShownPageByPage) {
   Await(panel.SelectPage(1));
   EXPECT_THAT(panel.Status(), HasSubstr("Устройство не поддерживает ASTC 6×6"));
 
-  // A page that is another than the manifest says.
+  // The page differs from the manifest.
   engine.device.facts.textures.insert(TextureFormat::Astc6x6);
   for (const FileInfo& blob : ListFolder(site.storage / "UIDelivery/blobs", true)) {
     if (!blob.folder)
@@ -140,7 +140,7 @@ TEST_F(Panels, MaterialsAreShownIfACapturedGraphHasThem) {
   EXPECT_FALSE(panel.Preview());
   panel.Close();
 
-  // The device decides which bank it takes.
+  // The device decides which texture bank is used.
   const AssetReleaseKey key = site.signer.PublicKey();
   const Uri origin = site.server.Origin();
   EXPECT_NO_THROW(panel.ConfigureCompatibleDelivery({}, origin, key));
@@ -164,7 +164,7 @@ TEST_F(Panels, ReleasesAreFetchedAndOpenAgainWithoutTheServer) {
     EXPECT_EQ(site.server.Count() == 0, offline);
   }
 
-  // Offline there are only the files that were looked at.
+  // Offline, only files that were opened before are available.
   catalog.form = {.kind = "npc", .id = "7"};
   Await(catalog.Find());
   EXPECT_THAT(catalog.Status(), StartsWith("Ошибка каталога: "));
@@ -193,7 +193,7 @@ TEST_F(Panels, AClosedPanelStopsAndForgetsWhatItWasFetching) {
   Await(paused);
   EXPECT_FALSE(panel.IsOpen() || panel.IsBusy() || panel.Preview());
 
-  // Its end is the end of all that it does.
+  // Destroying the panel cancels all that it does.
   const Task<> abandoned = stalled();
   owner = {};
   EXPECT_THROW(Await(abandoned), CancelledError);

@@ -32,7 +32,8 @@ class Probes : public EngineFixture {
     renderer.materials = std::move(slots);
     return renderer;
   }
-  // The ground under this place, as a recording tells it. A busy machine may interrupt a look for longer than it lasts.
+  // Returns the ground under this place, as a recording describes it. Repeats the look when a busy machine has
+  // interrupted it for longer than it may last.
   WorldGroundProbeRecord::Sample Below(Vec3 place) {
     WorldGroundProbeRecord::Sample sample;
     StepUntil([&] {
@@ -75,7 +76,7 @@ TEST(GroundProbe, MeetsTriangles) {
   const auto from = [&](glm::dvec3 origin, double maximum = 9) {
     return WorldGroundProbeTriangle::Intersect(origin, down, a, b, c, maximum);
   };
-  EXPECT_EQ(from({0.2, 4, 0.2}), 2);  // in lengths of the direction
+  EXPECT_EQ(from({0.2, 4, 0.2}), 2);  // in multiples of the direction's length
   EXPECT_EQ(from({0.5, 4, 0.5}), 2);  // on the edge
   EXPECT_FALSE(from({0.51, 4, 0.5}));
   EXPECT_FALSE(from({0.2, 4, 0.2}, 1.9));
@@ -116,7 +117,7 @@ TEST_F(Probes, TellWhichTextureLiesUnderThePlayer) {
   floor.SetBlock(own);
   EXPECT_EQ(Below(top).status, "property_block_unresolved");
   floor.SetBlock({});
-  // A second surface in the same place.
+  // There is a second surface in the same place.
   Put("decal", {Paint()}, chunk.Get());
   EXPECT_EQ(Below(top).status, "coplanar_material_ambiguous");
 }

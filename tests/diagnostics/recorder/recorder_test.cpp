@@ -36,7 +36,7 @@ class Recorder : public EngineFixture {
     clock.Advance(ms / 1000);
     Step();
   }
-  // The run's records, in their order.
+  // Stops the recording and returns its records in order.
   std::vector<std::string> Finish(std::string_view reason = "manual") {
     recorder.StopRecording(reason);
     StepUntil([&] { return recorder.Writer()->Finished(); });
@@ -52,7 +52,7 @@ class Recorder : public EngineFixture {
     }
     return lines;
   }
-  // "type reason" of everything but frames and telemetry.
+  // Returns "type reason" for all records but frames and telemetry.
   static std::vector<std::string> Story(const std::vector<std::string>& lines) {
     std::vector<std::string> story;
     for (const std::string& line : lines) {
@@ -86,10 +86,10 @@ class Recorder : public EngineFixture {
 
 TEST_F(Recorder, TellsTheStoryOfARun) {
   recorder.StartRecording("  walk\n");
-  Frame();  // the first one only sets the mark
+  Frame();  // the first frame only sets the start time
   Frame(30);
   recorder.ChangeScenario("fight");
-  recorder.ChangeScenario("fight ");  // the same
+  recorder.ChangeScenario("fight ");  // the same scenario
   Frame();
   Frame();
   engine.SetFocused(false);
@@ -148,7 +148,7 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
   recorder.StartRecording("");
   Frame();
   const auto frame = [&](double ms) {
-    // Longer than what the engine really does meanwhile, on however busy a machine.
+    // These times are longer than what the engine really does meanwhile, however busy the machine is.
     for (const auto& [name, seconds] : {std::pair("a", 10), {"b", 50}, {"c", 50}, {"d", 20}, {"e", 30}, {"f", 40}})
       GamePerformance::AddTicks(name, seconds * 1'000'000'000LL);
     Frame(ms);
@@ -160,7 +160,7 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
   const std::vector<std::vector<double>> rows = Rows(lines);
   ASSERT_EQ(rows.size(), 2u);
   EXPECT_THAT(std::vector(rows[0].begin() + 20, rows[0].end()), testing::Each(testing::IsNan()));
-  // Equal times in the order of their ids.
+  // Scopes with equal times are sorted by id.
   EXPECT_EQ(rows[1][12], rows[0][12]);
   EXPECT_EQ(rows[1][13], 50'000);
   EXPECT_THAT(
@@ -200,7 +200,7 @@ TEST_F(Recorder, FlushesFullWindowsAndEndsAfterItsLongestTime) {
   Frame(GamePerformanceRecorder::MaximumSeconds * 1000);
   EXPECT_FALSE(GamePerformance::IsRecording());
   const std::vector<std::string> lines = Finish();
-  // The last one has no frames, only the names of scopes.
+  // The last window has no frames, only the names of scopes.
   EXPECT_THAT(Story(lines), ElementsAre("session", "window", "window", "window", "stop duration_limit"));
   EXPECT_EQ(JsonDocument(lines[1]).Root().Find("samples")->ItemCount(), 512u);
   EXPECT_EQ(Rows(lines).size(), 514u);
@@ -219,7 +219,7 @@ TEST_F(Recorder, ReadsAPhonesHeatAndMemoryAside) {
   DeviceTelemetry telemetry(engine, [&](auto record) { records.push_back(std::move(record)); });
   telemetry.Begin();
   telemetry.Capture(1);
-  EXPECT_TRUE(records.empty());  // it waits for the reading
+  EXPECT_TRUE(records.empty());  // the record waits for the reading
   StepUntil([&] {
     telemetry.Poll(1.5);
     return !records.empty();
@@ -295,10 +295,10 @@ TEST_F(Recorder, FollowsAScenario) {
   EXPECT_EQ(given.back(), "report stop");
 
   scenarios.Start("05");
-  clock.Advance(49);  // a hundred weapons take longer
+  clock.Advance(49);  // changing a hundred weapons takes longer
   Step();
   EXPECT_EQ(given.back(), "cycleweapons 100 0.5");
-  scenarios.Start("04");  // in its place
+  scenarios.Start("04");  // replaces the running scenario
   clock.Advance(9);
   Step();
   EXPECT_EQ(given.back(), "walkrel 1200 0");
@@ -322,7 +322,7 @@ TEST_F(Recorder, MakesAReportThatAnybodyCanOpen) {
   EXPECT_THAT(page, AllOf(HasSubstr("game/&lt;1&gt;"), HasSubstr("&lt;b&gt;here&lt;/b&gt;"), HasSubstr("Game.Work 3"),
                           HasSubstr("-1024 1024"), HasSubstr("<b>36,")));
 
-  // One that ends by itself is reported as well.
+  // A recording that ends by itself is reported as well.
   StepUntil([&] { return recorder.Writer()->Finished(); });
   report.Start();
   Frame();

@@ -57,7 +57,7 @@ class Recordings : public testing::Test {
   Writer::Run RunOf(std::int64_t part = Writer::SessionByteLimit, std::int64_t whole = Writer::RunByteLimit) const {
     return {folder.Path(), "session-1-abc.jsonl", R"({"type":"session"})", "abc", part, whole};
   }
-  // Each line, which must be a JSON object.
+  // Returns the lines of a file, each of which must be a JSON object.
   std::vector<std::string> Lines(const std::string& file) const {
     const std::string text = folder.ReadText(file);
     EXPECT_TRUE(text.ends_with('\n'));
@@ -123,7 +123,7 @@ TEST_F(Recordings, ARunEndsAtItsLimitAndSaysWhatItLost) {
 
   EXPECT_EQ(writer.Error(), "Достигнут лимит записи 128 МБ; профиль неполный");
   const std::vector<std::string> lines = Lines("session-1-abc.jsonl");
-  const std::int64_t lost = 13 - (std::ssize(lines) - 3);  // beside header, stone and footer
+  const std::int64_t lost = 13 - (std::ssize(lines) - 3);  // without the lines of header, stone and footer
   EXPECT_EQ(writer.Dropped(), lost);
   EXPECT_EQ(writer.DroppedFrames(), (lost - 1) * 10);
   EXPECT_THAT(lines.back(), AllOf(HasSubstr(R"("reason":"run_size_limit")"), HasSubstr(R"("incomplete":true)"),
@@ -148,7 +148,7 @@ TEST_F(Recordings, TheLastPlaceInTheQueueIsTheFinalRecords) {
 }
 
 TEST_F(Recordings, OldRunsMakeRoomAsAWhole) {
-  // The oldest has two parts; 59 others follow. What is no recording counts nothing.
+  // The oldest run has two parts, and 59 others follow. Other files do not count.
   UtcTicks written = FromUnix(1'000'000);
   const auto add = [&](const std::string& name) { SetWritten(folder.Write(name, "{}\n"), written += TicksPerSecond); };
   add("session-00-part-0001.jsonl");

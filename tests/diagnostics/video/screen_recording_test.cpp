@@ -31,7 +31,7 @@ TEST_F(Recording, StartsWithTheStoredChoicesAndIsSavedWhenTheGameQuits) {
   Prefs().Set("mobile.video.resolution", 9);
   Prefs().Set("mobile.video.fps", 5);
   EXPECT_EQ(recording.Start(), "");
-  EXPECT_EQ(recording.Start(), "");  // it runs already
+  EXPECT_EQ(recording.Start(), "");  // the recording is already running
   EXPECT_THAT(recorder.Calls(), ElementsAre("Start 540 60 1 False 1 30"));
   EXPECT_EQ(recorder.texts[5], "Сохранить");
   recorder.state = ScreenRecording::Phase::Recording;
@@ -57,7 +57,7 @@ TEST_F(Recording, WithoutTheMicrophoneItAsksOnceAndRecordsAllTheSame) {
   StepUntil([&] { return !recorder.Calls().empty(); });
   EXPECT_EQ(failure, "");
 
-  // What fails after the answer still reaches the player.
+  // A failure after the player's answer is still reported to him.
   recorder.state = ScreenRecording::Phase::Idle;
   recording.Start();
   recorder.failing = true;
@@ -71,7 +71,7 @@ TEST_F(Recording, AsksTheRecorderOnlyWhileSomethingCanChange) {
   recorder.parts = 1;
   recorder.result = ScreenRecording::Outcome::Saved;
   Step(50);
-  EXPECT_EQ(recording.Revision(), 0);  // idle: it is not asked again
+  EXPECT_EQ(recording.Revision(), 0);  // while idle, the recorder is not asked again
   recording.Poll(true);
   const std::int64_t saved = recording.Revision();
   recorder.elapsedMs = 5000;

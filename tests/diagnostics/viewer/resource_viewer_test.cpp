@@ -106,7 +106,7 @@ TEST_F(ViewerTest, ShowsOneModelWithItsClips) {
   viewer.UpdateAnimationMatches();
   EXPECT_THAT(viewer.matchingClips, ElementsAre(0));
 
-  // What cannot be shown leaves the one that is.
+  // A model that cannot be shown does not replace the current one.
   Await(viewer.SelectModel(2));
   EXPECT_EQ(Status(), "Не удалось открыть ресурс: GLB модели отсутствует");
   Await(viewer.SelectModel(99));
@@ -142,7 +142,7 @@ TEST_F(ViewerTest, AnOldModelIsSeenInItsViews) {
   EXPECT_FALSE(viewer.HasLegacyMaterials());
 }
 
-// With its clips apart, and in one file with them.
+// The first model has its clips in files of their own, the second in one file with its geometry.
 TEST_F(ViewerTest, ACapturedModelIsChosenFromItsList) {
   resources.Open();
   StepUntil([&] { return viewer.HasModel(); });
@@ -173,7 +173,7 @@ TEST_F(ViewerTest, ARegionTakesTheModelsPlaceAndBack) {
   EXPECT_THAT(Status(), HasSubstr("Не удалось открыть регион: "));
   EXPECT_FALSE(host.Streaming().stream.main);
 
-  // Closed in the middle of something, it shows nothing later.
+  // A model that is still being opened when the viewer closes is not shown later.
   const Task<> opening = viewer.SelectModel(0);
   resources.Close();
   StepUntil([&] { return opening.IsCompleted(); });

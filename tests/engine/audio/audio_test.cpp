@@ -208,7 +208,7 @@ TEST_F(Sounds, VorbisSoundsTheSameStreamedOrNot) {
   EXPECT_THROW(Await(AudioClip::FromVorbis(file, false, cancel.Token())), CancelledError);
 }
 
-// With SDL's silent device, so that a real audio thread runs the function.
+// SDL's silent device lets a real audio thread run the function.
 TEST(AudioThread, AFunctionIsOverWhenItsSourceHasBeenStopped) {
   const std::function<void(AudioSource&)> endings[] = {
       [](AudioSource& source) { source.Stop(); }, [](AudioSource& source) { source.clip = nullptr; },

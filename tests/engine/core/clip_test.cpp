@@ -16,7 +16,7 @@ class Clips : public EngineFixture {
  protected:
   explicit Clips(const EngineOptions& options = {.graphics = Graphics::None}) : EngineFixture(options) {}
 
-  /// Moves the bone evenly along x, for one second.
+  /// Adds a clip that moves the bone evenly along x, for one second.
   ClipState& AddSlide(const std::string& name, float from, float to, ClipWrap wrap = ClipWrap::Loop) {
     Clip& clip = *clips.emplace_back(Clip::Create(name, wrap));
     clip.SetCurve("hips/bone", ClipProperty::PositionX, {{0, from, 0, to - from}, {1, to, to - from, 0}});

@@ -14,7 +14,7 @@ namespace {
 
 constexpr Vec3 Ahead{0, 0, 1};
 
-/// From -1 to 1 in x and y.
+/// A square in the plane z = 0, from -1 to 1 in x and y.
 std::shared_ptr<const CollisionMesh> Wall() {
   constexpr Vec3 Corners[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
   constexpr std::uint32_t Triangles[] = {0, 1, 2, 0, 2, 3};
@@ -41,7 +41,7 @@ TEST_F(Collisions, RaysAndBallsStopAtAWallFromEitherSide) {
         EXPECT_TRUE(Near(hit->normal, Ahead * side));
         EXPECT_FALSE(world.Sweep(path, radius, gap * 0.9f));
         EXPECT_FALSE(world.Sweep({path.origin, -path.direction}, radius, 10));
-        // From where it has stopped it gets no further.
+        // A sphere gets no further from where it has stopped.
         EXPECT_TRUE(radius == 0 || world.Sweep({path.At(hit->distance), path.direction}, radius, 1));
       }
     }

@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-/// Writes down its callbacks, and then does what `on` says for them.
+/// Records its callbacks in the diary, and then runs what `on` has for them.
 struct Witness : Component {
   Witness(std::shared_ptr<std::string> diary, std::string label) : diary(std::move(diary)) { name = std::move(label); }
 

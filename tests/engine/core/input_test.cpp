@@ -17,7 +17,7 @@ class Inputs : public EngineFixture {
  protected:
   void Finger(Kind kind, int finger, Vec2 at) { input.Inject({.kind = kind, .pointer = finger + 1, .position = at}); }
 
-  /// Runs a frame, and gives its touches and the edges of the left mouse button.
+  /// Runs a frame, and returns its touches and the edges of the left mouse button.
   std::string NextTouches() {
     constexpr const char* Phases[] = {"began", "moved", "still", "ended", "cancelled"};
     Step();
@@ -35,7 +35,7 @@ TEST_F(Inputs, TapsWithinOneFrameFollowEachOther) {
     Finger(Kind::Release, 0, place);
   }
   input.Inject({.kind = Kind::Text, .text = "a"});
-  // The interface hears of a touch when the world does: else one would take what the other was meant for.
+  // The interface and the world get a touch in the same frame: otherwise one would take what was meant for the other.
   for (const Vec2& place : {Vec2(10, 20), Vec2(30, 40)}) {
     EXPECT_EQ(NextTouches(), "0:began down");
     ASSERT_GE(input.Events().size(), 2u);
@@ -130,7 +130,7 @@ TEST_F(SystemEvents, WithControlTheLettersOfALatinLayoutCount) {
       {SDL_SCANCODE_Q, SDLK_a, KMOD_LCTRL, Key::A},       // on a French keyboard
       {SDL_SCANCODE_PERIOD, SDLK_v, KMOD_LCTRL, Key::V},  // on a Dvorak one
       {SDL_SCANCODE_A, CyrillicEf, KMOD_LCTRL, Key::A},
-      {SDL_SCANCODE_W, SDLK_z, KMOD_NONE, Key::W},  // walking goes by the place
+      {SDL_SCANCODE_W, SDLK_z, KMOD_NONE, Key::W},  // walking depends on the place of the key
       {SDL_SCANCODE_Q, SDLK_a, KMOD_RCTRL | KMOD_RALT, Key::Q}};
   for (const auto& [place, letter, modifiers, key] : table) {
     press(SDL_KEYDOWN, place, letter, modifiers);
@@ -159,7 +159,7 @@ TEST_F(SystemEvents, OnlyAPhoneStandsStillBehindOtherApps) {
 
 class Scripts : public Inputs {
  protected:
-  /// What each frame saw, until the script is over; frames are separated by bars.
+  /// Plays the script, and returns the events of each frame; frames are separated by bars.
   std::string Play(InputScript& script) {
     constexpr const char* Kinds[] = {"press", "move", "release", "cancel", "wheel", "down", "up", "text"};
     std::string seen;

@@ -17,7 +17,7 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-/// What features may rely on holds for the Linux services and for the scripted ones alike.
+/// Features rely on these guarantees, which hold for the Linux services and for the scripted ones alike.
 class Services : public testing::TestWithParam<bool> {
  protected:
   Services() {
@@ -155,7 +155,8 @@ TEST_F(OnLinux, TheNetworkIsTheDefaultRoute) {
   }
 }
 
-// Reading goes on beside us: each question is answered with what the last one has found.
+// Waits for this level of the battery. It is read in the background, so each call returns what the last reading has
+// found.
 void AwaitLevel(Power& power, float level) {
   MainThread::RunUntil([&] { return std::abs(power.Battery().level - level) < 0.001f; }, 60);
 }
@@ -183,7 +184,7 @@ TEST_F(OnLinux, TheBatteryThatDischargesComesFirstAndAFailedReadingIsEmpty) {
   const BatteryFigures battery = power->Battery();
   EXPECT_EQ(battery.microamps, -500000);
   EXPECT_EQ(battery.secondsToFull, std::nullopt);
-  // What would be heat for a phone is none here.
+  // Temperatures that count as heat on a phone are not reported here.
   EXPECT_FALSE(battery.celsius || power->ThermalStatus() || power->ThermalHeadroom(10));
 
   root.Write(supplies / "BAT1/status", "Full");

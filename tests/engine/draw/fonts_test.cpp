@@ -33,7 +33,7 @@ class Text : public EngineFixture {
     block.Paint(painter, ink);
     return list;
   }
-  // A few dozen of these fill the largest atlas.
+  // Requests glyphs so large that a few dozen fill the largest atlas.
   void AskForHugeGlyphs(int count) {
     for (; count > 0; --count) fonts.Find(font, U'Ж', nextHugeSize--);
   }

@@ -23,7 +23,7 @@ float SumOverTriangles(const DrawList& list, F term) {
   return sum;
 }
 
-// The area that is covered, weighed by alpha: what is covered twice counts twice.
+// Returns the covered area, weighted by alpha. An area that is covered twice counts twice.
 float Ink(const DrawList& list) {
   return SumOverTriangles(list, [](const DrawVertex& a, const DrawVertex& b, const DrawVertex& c) {
     return std::abs(Cross(b.position - a.position, c.position - a.position)) * (AlphaOf(a) + AlphaOf(b) + AlphaOf(c)) /

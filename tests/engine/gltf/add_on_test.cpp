@@ -33,7 +33,7 @@ class NotingSink final : public AnimationSink {
   std::vector<std::string>& notes;
 };
 
-// Puts a token in place of the image, and brings the texture itself, a frame later.
+// Replaces the image by a token, and provides the texture itself a frame later.
 class NotingAddOn final : public AddOn {
  public:
   ~NotingAddOn() override { StopTasks(); }
@@ -123,7 +123,8 @@ class InterruptionTest : public AddOnTest {
     if (!token.CanBeCancelled()) Destroy(co_await import->Instantiate());
   }
 
-  /// Ends the import at a break point, or right after it has gone on to whatever it awaits next. False: it was done.
+  /// Ends the import at a break point, or right after it, while the import awaits its next step. Returns false when the
+  /// import was already done.
   bool Interrupt(End end, bool withAddOn, std::size_t breakPoints, bool afterIt) {
     const int before = LiveObjectCount();
     const auto agent = std::make_shared<GateAgent>();

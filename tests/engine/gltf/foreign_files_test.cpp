@@ -14,7 +14,7 @@ const FilePath Samples = FilePath(SAMPLE_MODELS) / "glTF2";
 
 Bytes Contents(const FilePath& path) { return ReadFile(path, 16 << 20); }
 
-// Most samples are text with files beside it. These are put into the text, and that into a GLB file.
+// Returns a sample as a GLB file. Most samples are text with files beside it, which are embedded in the text.
 SharedBytes Sample(const FilePath& name) {
   const FilePath path = Samples / name;
   if (path.extension() == ".glb") return Share(Contents(path));
@@ -35,7 +35,7 @@ class ForeignFilesTest : public ImportFixture {
     drawing.surroundings.sun = {.color = {1, 1, 0.9}, .intensity = 0.8, .rotation = LookAlong({0.3, -0.4, -1})};
   }
 
-  /// Looks at all of it, and gives the number of its triangles.
+  /// Draws the whole model, and returns the number of its triangles.
   int Portray(const FilePath& name, Vec3 along = {0, 0, -1}) {
     std::vector<Renderer*> renderers;
     Open(Sample(name)).Collect(renderers, Include::Everything);

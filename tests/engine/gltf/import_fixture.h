@@ -25,7 +25,7 @@ class ImportFixture : public DrawingFixture {
     drawing.surroundings.ambient = {1, 1, 1};
   }
 
-  /// In place of what was shown before. Its clips do not play.
+  /// Shows the file in place of the previous one. Its clips do not play.
   SceneObject& Open(SharedBytes file, std::vector<std::shared_ptr<AddOn>> addOns = {}, Settings settings = {}) {
     root.Reset();
     import = std::make_unique<Import>(nullptr, nullptr, std::move(addOns));
@@ -35,7 +35,7 @@ class ImportFixture : public DrawingFixture {
     return *root;
   }
 
-  /// Empty when the file loads. One that does not must leave nothing behind.
+  /// Returns why a file does not load; empty when it does. A file that does not load must leave nothing behind.
   std::string ProblemOf(SharedBytes file) {
     const int before = LiveObjectCount();
     Import tried;

@@ -127,7 +127,8 @@ TEST_F(ImportPictureTest, ALargePictureArrivesWholeAndItsLevelsKeepItsLight) {
 }
 
 TEST_F(ImportPictureTest, ALargeMeshArrivesWhole) {
-  // So many vertices that it is uploaded in pieces and needs long indices; only the last triangles can be seen.
+  // The mesh has so many vertices that it is uploaded in pieces and needs long indices; only the last triangles can be
+  // seen.
   EXPECT_THAT(CornersOf(GlbFile::LargeFlag(70002)), Are({Red, Green, Blue, White}));
 }
 

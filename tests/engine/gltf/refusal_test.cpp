@@ -15,7 +15,7 @@ using testing::HasSubstr;
 
 class RefusalTest : public ImportFixture {
  protected:
-  /// Side by side, for each needs a few frames.
+  /// Returns the problem of each file. They are loaded side by side, because each needs a few frames.
   std::vector<std::string> ProblemsOf(const std::vector<Bytes>& files) {
     const int before = LiveObjectCount();
     std::vector<Import> imports(files.size());
@@ -33,7 +33,7 @@ class RefusalTest : public ImportFixture {
     return problems;
   }
 
-  // Whatever loads must be fit to be posed and skinned.
+  // Checks that a file which loads can be posed and skinned.
   void Use(Import& loaded) {
     const Owned<SceneObject> model(Await(loaded.Instantiate()));
     for (const Ref<Clip>& clip : loaded.Clips()) ClipPlayer::Sample(*clip, 0.4f, *model);
@@ -141,7 +141,7 @@ TEST_F(RefusalTest, ATreeTooDeepForTheStackIsRefused) {
   EXPECT_THAT(ProblemOf(file.Pack()), HasSubstr("too deep"));
 }
 
-// A square of one colour, or so its header says. It is as long as it must be to be believed.
+// A PNG file whose header claims a square of one colour. It is just long enough for such a picture.
 Bytes PngOfNothing(int side) {
   Bytes file = FlagPicture();
   for (const int at : {16, 20})
@@ -155,7 +155,7 @@ TEST_F(RefusalTest, APictureOfNothingIsRefusedBeforeItIsDecoded) {
   EXPECT_THAT(ProblemOf(flag.With(R"("bufferView":3,)", picture).Pack()),
               HasSubstr("images[0]: The file unpacks to far more than it holds"));
 
-  // Several of them share what one may take.
+  // Several pictures share the allowance of one.
   Allowance allowance(0);
   const auto problem = [&, file = PngOfNothing(3000)] {
     return support::Thrown([&] { DecodePicture(file, LargestBitmapSide, allowance); });
@@ -164,7 +164,7 @@ TEST_F(RefusalTest, APictureOfNothingIsRefusedBeforeItIsDecoded) {
   EXPECT_THAT(problem(), HasSubstr("far more"));
 }
 
-// A grey square that says of each frequency, as often as there are passes, that it has nothing of it.
+// A grey square. In each pass there is a scan for every frequency, which says that the picture has nothing of it.
 Bytes JpegInScans(int passes) {
   Bytes file = {0xff, 0xd8, 0xff, 0xdb, 0, 67, 0};
   const auto append = [&file](std::initializer_list<int> bytes) {
@@ -193,7 +193,7 @@ TEST_F(RefusalTest, AJpegMayComeInScansButNotInAnyNumber) {
               HasSubstr("too many scans"));
 }
 
-// The sanitizers are the judges of these two.
+// In the next two tests, the sanitizers detect the faults.
 TEST_F(RefusalTest, AnyNumberOfTheTextMayBeReplaced) {
   std::vector<Bytes> files;
   constexpr const char* Digits = "0123456789";

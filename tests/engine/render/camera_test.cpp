@@ -88,7 +88,7 @@ TEST_F(CameraTest, APortraitIsDrawnBeforeTheScreenAndOnlyOfItsLayers) {
   Shoot();
   EXPECT_THAT((std::array{At(0, 1), At(0, 0), At(0, 3)}), testing::ElementsAre(Red, Blue, Black));
 
-  Destroy(portrait.target);  // it must not take the screen instead
+  Destroy(portrait.target);  // the camera must not take the screen instead
   Shoot();
   EXPECT_THAT((std::array{At(0, 0), At(0, 3)}), testing::ElementsAre(White, Black));
 }

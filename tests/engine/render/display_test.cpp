@@ -51,7 +51,7 @@ class XServer {
     return shown;
   }
 
-  std::string number;  // empty: it did not start
+  std::string number;  // of the display; empty: the server did not start
 
  private:
   support::TempFolder folder;

@@ -164,7 +164,7 @@ TEST_F(DrawingTest, AScreenPassIsSharpAtHalfTheRenderScale) {
   EXPECT_THAT((std::array{PixelAt(shot, 10, 21), PixelAt(shot, 11, 21), PixelAt(shot, 12, 21), PixelAt(shot, 11, 20)}),
               ElementsAre(Black, White, Black, Black));
   EXPECT_EQ(At(0, 0), Red);
-  EXPECT_THAT(At(0.5f, 0), IsAbout({137, 0, 0}));  // the scene is not
+  EXPECT_THAT(At(0.5f, 0), IsAbout({137, 0, 0}));  // the scene is not sharp
 }
 
 TEST_F(DrawingTest, ListsBlendInScreenColoursAndAreClipped) {

@@ -67,7 +67,7 @@ TEST_F(MeshTest, EveryAttributeAndNumberSurvivesWritingReadingAndDrawing) {
       std::vector<Vec3> positions;
       data.Read(Attribute::Position, positions);
       data.Write(what, std::vector<Vec4>(4, value), number);
-      data.Write(Attribute::Position, positions, Number::F16);  // moves all that lies behind it
+      data.Write(Attribute::Position, positions, Number::F16);  // moves all attributes that follow it
       data.Check();
       std::vector<Vec4> read;
       data.Read(what, read);

@@ -5,7 +5,7 @@ namespace {
 
 class PictureTest : public DrawingFixture {
  protected:
-  // Every grey of the screen from left to right in the upper half, and the same ramp in orange below.
+  // Shows every grey of the screen from left to right in the upper half, and the same ramp in orange below.
   void ShowRamps() {
     Show(quad,
          FromCode("", "v = Uv0",

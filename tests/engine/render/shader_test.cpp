@@ -30,7 +30,7 @@ TEST_F(ShaderTest, TheWarmUpDrawsEachVariantOnceAndOutOfSight) {
   Shader& lit = *engine.resources.ShaderAt("Engine/Lit");
   ShaderWarmup warmup;
   warmup.Add(Unlit(RedLight), quad);
-  warmup.Add(Unlit(GreenLight), quad);  // the same to a driver
+  warmup.Add(Unlit(GreenLight), quad);  // the same variant to a driver
   warmup.Add(Blended(RedLight), quad);
   warmup.Add(lit, ShadowCasterPass, {}, Geometry::Skinned);
   ASSERT_EQ(warmup.Count(), 3);
@@ -44,7 +44,7 @@ TEST_F(ShaderTest, TheWarmUpDrawsEachVariantOnceAndOutOfSight) {
   EXPECT_THROW(warmup.Add(lit, DepthOnlyPass, {"_NONE"}), ArgumentError);
 }
 
-// A program that does not compile shows that it has been asked for.
+// The program for that state does not compile, and so shows that it has been requested.
 TEST_F(ShaderTest, TheOtherStateOfAGlobalKeywordIsTriedOutUnseen) {
   drawing.SwitchGlobal("DUSK", false);
   Show(quad, FromCode("keywords DUSK", "", "\n#ifdef DUSK\ncolor = nothing;\n#endif\ncolor = vec4(0, 1, 0, 1)"));
@@ -108,7 +108,7 @@ TEST_F(ShaderTest, AValueComesFromBlockMaterialGlobalsOrDefault) {
   renderer.SetBlock(block);
   material.values.Set(Tint, GreenLight);
   drawing.globals.Set(Tint, BlueLight);
-  drawing.globals.Set(PropertyId("_Own"), WhiteLight);  // it is not declared global
+  drawing.globals.Set(PropertyId("_Own"), WhiteLight);  // this property is not declared global
   const auto drawn = [&] { return Shoot(), At(0, 0); };
 
   EXPECT_EQ(drawn(), Red);

@@ -106,7 +106,7 @@ TEST_F(TextureTest, ALayerIsCopiedWithAllItsLevels) {
 }
 
 TEST_F(TextureTest, ASectionIsCopiedInWholeBlocks) {
-  Bytes blocks = AstcBlocks(Red, 12 * 16);  // 4 by 3, the last ones cut by the edges
+  Bytes blocks = AstcBlocks(Red, 12 * 16);  // 4 by 3 blocks, the last ones cut by the edges
   std::ranges::copy(AstcBlocks(Blue, 16), &blocks[6 * 16]);
   std::ranges::copy(AstcBlocks(Green, 16), &blocks[11 * 16]);
   const PictureInMemory picture{{.format = TextureFormat::Astc6x6, .width = 20, .height = 15}, blocks};
@@ -178,7 +178,7 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   const support::TempFolder folder;
   folder.Write("Art/mark.png", EncodePng(Marked()));
   folder.Write("Art/smoke@2.png", EncodePng(Marked()));
-  folder.Write("Art/wall.png", EncodePng({1100, 1000, Bytes(1100 * 1000 * 4)}));  // more than one frame uploads
+  folder.Write("Art/wall.png", EncodePng({1100, 1000, Bytes(1100 * 1000 * 4)}));  // more than one frame can upload
   folder.Write("Art/half.glsl", "vec4 Half(vec4 c) { return c * 0.5; }");
   folder.Write(
       "Art/plain.shader",
@@ -197,7 +197,8 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   EXPECT_NE(resources.Picture("Art/mark"), resources.Picture("Art/mark", {.linear = true}));
   EXPECT_FALSE(resources.Picture("Art/smo"));
 
-  // Prepared aside they are the same. Who asks meanwhile does not wait, and who has given up leaves nothing.
+  // A picture that was prepared in the background is the same. A caller who needs it meanwhile does not wait, and one
+  // who has given up leaves nothing.
   constexpr PictureOptions Flat{.levels = false};
   const Ref<Texture> aside = Await(resources.PreparePicture("Art/smoke", Flat));
   ASSERT_TRUE(aside);

@@ -98,7 +98,7 @@ class EveningStreet : public EngineFixture {
     Await(import.Instantiate(street));
   }
 
-  /// Lamps are drawn, not lit: a halo in the air, and a pool on the ground.
+  /// Shows the light of a lamp as a halo in the air and a pool on the ground: lamps do not light anything.
   void Shine(Vec3 flame, float halo, float pool) {
     const auto add = [&](const Pose& pose, float strength) {
       auto& renderer = SceneObject::Create("glow", street.Get()).Add<MeshRenderer>();

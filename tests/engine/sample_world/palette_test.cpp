@@ -14,7 +14,7 @@ TEST(Palette, AFacetFindsItsColourUnblurredInTheEncodedMips) {
       const Vec2 uv = PaletteUv(Rgb(paint));
       const auto* block =
           reinterpret_cast<const uint8_t*>(&blocks[16 * (int((1 - uv.y) * across) * across + int(uv.x * across))]);
-      // A block of one colour begins so, and ends with its four channels of 16 bits.
+      // A block of one colour begins with these bytes, and ends with its four channels of 16 bits.
       EXPECT_EQ(block[0] | block[1] << 8, 0xfdfc);
       EXPECT_EQ(uint32_t(block[9] << 16 | block[11] << 8 | block[13]), paint) << "mip " << level;
     }

@@ -43,7 +43,7 @@ class Events : public testing::Test {
   }
   std::string Heard() { return std::exchange(heard, {}); }
 
-  // Makes the cell anew, as a button with a caption that fills it.
+  // Rebuilds the cell as a button with a caption that fills it.
   void RebuildCell(std::string_view name, std::string what) {
     row->Clear();
     cell = Box(row, name);

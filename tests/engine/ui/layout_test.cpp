@@ -11,7 +11,7 @@
 namespace engine::ui {
 namespace {
 
-// Stands for a text of so many words, each 10 by 10.
+// Makes the element measure like a text of this many words, each 10 by 10.
 void GiveWords(const Ref<Element>& element, int words) {
   element->SetMeasure([count = static_cast<float>(words)](Vec2 available) {
     const float perLine = std::clamp(std::floor((available.x + 0.01f) / 10), 1.0f, count);
@@ -19,7 +19,8 @@ void GiveWords(const Ref<Element>& element, int words) {
   });
 }
 
-// "[declarations [child] [child]]". A number before the declarations makes it a text; "row" is short for the direction.
+// Builds a tree from "[declarations [child] [child]]". A number before the declarations makes a text of so many words;
+// "row" is short for the direction.
 void Build(Ref<Element> at, std::string_view tree, std::string& sheet) {
   for (int count = 0; !tree.empty();) {
     const char bracket = tree.front();
@@ -52,7 +53,7 @@ std::string RectsBelow(const Ref<Element>& top) {
   return text.str();
 }
 
-// The outermost box is 100 by 100; the rectangles are those of all below it.
+// Trees, and the rectangles of all elements below the outermost box, which is 100 by 100.
 // clang-format off
 constexpr std::pair<std::string_view, std::string_view> Cases[] = {
     // Directions
@@ -152,7 +153,7 @@ TEST(Layout, Table) {
   }
 }
 
-// The same seed makes the same changes to any tree.
+// Random changes to a tree. The same seed makes the same changes to any tree.
 class Changes {
  public:
   Changes(unsigned seed, const Ref<Element>& top) : random(seed), top(top) {}

@@ -56,7 +56,7 @@ class Monkey {
   }
 
  private:
-  // What an element has been told and not yet been told the end of.
+  // Events of which an element has heard the beginning, but not yet the end.
   struct Heard {
     bool attached = false, focused = false;
     std::set<int> presses;
@@ -286,7 +286,7 @@ class Monkey {
     for (int frame = 0; frame < 8; ++frame) ui.Frame(0.25);
   }
 
-  // ---- What must hold
+  // ---- Invariants
 
   void CheckFrame() const {
     for (const Ref<TextField>& field : ui.Root()->FindAll<TextField>()) {
@@ -325,7 +325,7 @@ class Monkey {
 
   std::mt19937 random;
   int mischiefLeft = 0;
-  std::map<ObjectId, bool> rows;  // of all lists: whether it is bound
+  std::map<ObjectId, bool> rows;  // whether a row is bound, for the rows of all lists
   std::map<Ref<Element>, std::shared_ptr<Heard>> heard;
   std::array<Vec2, 3> positions{};
   std::array<bool, 3> down{};

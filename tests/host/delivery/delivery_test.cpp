@@ -34,12 +34,12 @@ class Delivery : public EngineFixture {
     LocalizationService::Reset();
   }
 
-  // As the build does it.
+  // Publishes the game in the way the build does.
   GameSnapshotIdentity Publish(const SmallGame& game, int rendererAbi = 3) {
     game.Write(site);
     return site.Publish({.rendererAbi = rendererAbi, .leastSequence = 1'800'000'000, .onlyIfChanged = true});
   }
-  // Another run of the program on the same device.
+  // Starts the program again on the same device.
   void Begin(int versionCode = 46) {
     host.reset();
     site.server.ForgetRequests();
@@ -48,7 +48,7 @@ class Delivery : public EngineFixture {
     host->configuration.ConfigureGameDelivery(site.server.Origin(), site.signer.PublicKey(), versionCode);
     host->Start();
   }
-  // Gives the notice at its end.
+  // Starts the program, and returns the notice at the end of its start.
   std::string Start(int versionCode = 46) {
     Begin(versionCode);
     return After(host->StartupEnded());
@@ -62,7 +62,7 @@ class Delivery : public EngineFixture {
     StepUntil([&] { return (answer = MobileDisplayOverlay::Find("item", SmallGame::Coat)).IsFinal(); });
     return answer.record ? answer.record->name : "";
   }
-  // For what the world's features would set.
+  // The host's state, for values that the world's features would set.
   HostState& State() { return const_cast<HostState&>(host->State()); }
   const std::shared_ptr<ContentDeliverySession>& World() { return State().content.regions.session; }
   bool HasWorldFile(const std::string& path) { return InfoOf(World()->Root() / path).has_value(); }
@@ -163,7 +163,7 @@ TEST_F(Delivery, ANewerReleaseIsFoundByACheckAndAppliedByTheNextStart) {
   delivery.ScheduleGameContentUpdate();
   EXPECT_TRUE(delivery.GameContentApplyRequested());
 
-  // The sweep spares what was written in the last minutes.
+  // The sweep spares files that were written in the last minutes.
   const FilePath oldBlob = site.cache / UIBlob::Of(oldNames, 1).path;
   host.reset();
   SetWritten(oldBlob, InfoOf(oldBlob).value().written - 3600 * TicksPerSecond);
@@ -312,7 +312,7 @@ TEST_F(Delivery, ARefreshThatFailsLeavesTheContentInUse) {
   EXPECT_THAT(Thrown([&] { Await(host->Delivery().RefreshWorldCatalog([] { return true; }, {})); }),
               HasSubstr("Неверный индекс карт выпуска"));
 
-  // The player enters while the new one is being opened.
+  // The player enters the world while the new catalog is being opened.
   Publish({.itemName = "Накидка"});
   const Task<bool> overtaken = host->Delivery().RefreshWorldCatalog([] { return true; }, {});
   StepUntil([&] { return !State().metadataReady; });

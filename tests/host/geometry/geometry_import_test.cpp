@@ -57,7 +57,7 @@ class Imports : public ModelSite {
     return chunk;
   }
 
-  // Also what is freed in a later frame has to be gone in the end.
+  // Checks that nothing is held any more. Objects may still be freed in later frames.
   void ExpectNothingHeld(int objects) {
     StepUntil([&] {
       return LiveObjectCount() <= objects && ASTCImageReadQueue::State().chains == 0 && host.pendingOperations == 0;
@@ -67,7 +67,7 @@ class Imports : public ModelSite {
     StepUntil([] { return WorldTextureCache::Count(Store::Actors) == 0; });
   }
 
-  // Stops `begin` after no frame, after one, and so on, until it gets through.
+  // Cancels `begin` after no frame, after one, and so on, until it finishes.
   template <class T>
   void CancelAtEveryWait(const std::function<Task<T>(CancelToken)>& begin, const std::function<void(T)>& drop) {
     drop(Await(begin({})));  // shaders and cache files are there from now on

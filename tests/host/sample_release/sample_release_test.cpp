@@ -24,7 +24,7 @@ namespace {
 // The release that the build has published, opened as a player's client opens it.
 class SampleRelease : public EngineFixture {
  protected:
-  // Its name in both languages, and its icon if it is to have one.
+  // Checks that the catalog has the name in both languages, and the icon if there is to be one.
   void ExpectShown(const char* kind, int id, int level, const sample::Text& name, bool hasIcon = true) {
     SCOPED_TRACE(Concat(kind, " ", id, " level ", level));
     for (const auto& [locale, expected] : {std::pair("ru", name.ru), std::pair("en", name.en)}) {
@@ -34,7 +34,7 @@ class SampleRelease : public EngineFixture {
       EXPECT_TRUE(!hasIcon || icons->TryBinding(records[0].iconReference)) << records[0].iconReference;
     }
   }
-  // It is in the catalogue, and its delivered job has the files that an import would read.
+  // Checks that the model is in the catalogue, and that its delivered job has the files that an import would read.
   void ExpectModel(const std::string& job) {
     if (!checked.insert(job).second) return;
     ASSERT_TRUE(host.HasNetworkModel(job)) << job;
@@ -94,7 +94,7 @@ TEST_F(SampleRelease, HasTheNameIconAndModelOfAllThatTheSandboxUses) {
     ExpectModel(body.Job());
     const auto trousers =
         Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(sample::Slot::Legs), 0, {}));
-    // They come with the program.
+    // The trousers come with the program.
     const std::string job = trousers.value().parts.at(0).job;
     EXPECT_TRUE(host.HasNetworkModel(job) && HasResource("StarterArmor/" + job, "glb")) << body.profile;
   }

@@ -39,7 +39,7 @@ TEST_F(WorldStreamingTest, OpensOnTheFloorAloneAndFillsTheViewInPlay) {
   Settle();
   EXPECT_EQ(Main().ResidentCount(), 64);
   EXPECT_FALSE(LoadingSituation::Now().viewHoles);
-  // Also of the neighbour, all that lies within 288 m: far more than one pass brings.
+  // The neighbour's chunks within 288 m are loaded, too: far more than one pass brings.
   EXPECT_EQ(world->stream.neighbours.at(West)->ResidentCount(), 23);
   EXPECT_THAT(world->status.DescribeStreaming(), StartsWith("Мир: частей 87 · не хватает 0 из 64 · строится 0"));
   EXPECT_THAT(log.All(LogLevel::Warning), Each(Not(HasSubstr("[OVWorld]"))));
@@ -79,7 +79,7 @@ TEST_F(WorldStreamingTest, TeleportsLeaveNothingBehind) {
   const auto thereAndBack = [&] {
     for (const Vec3& place : {FarAway, AtBorder}) {
       Enter(place);
-      PlayUntil([&] { return world->status.Sum().loading > 1; });  // the next teleport comes in the middle of these
+      PlayUntil([&] { return world->status.Sum().loading > 1; });  // the next teleport interrupts these loads
     }
     Close();
     return LiveObjectCount();
@@ -134,7 +134,7 @@ TEST_F(WorldStreamingTest, ANinthNeighbourOfChunksPushesOutTheFarthestButNeverWh
   EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, true));
   EXPECT_TRUE(!world->stream.FindAdjacentNetworkWindow("x0") && !west->closed);
 
-  // From there all are as far, and the first goes.
+  // All neighbours are equally far from there, so the first one is closed.
   open("x0", false);
   world->stream.coverage = CoverageStep{player, Beyond};
   EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", FarAway, true));
@@ -162,14 +162,14 @@ TEST_F(WorldStreamingTest, ACrackIsBridgedAndAHoleKeepsTheServersHeight) {
   const Vec3 hole(-5, 0.7f, 20);
   EXPECT_FALSE(world->TryGround(hole));
   EXPECT_EQ(world->NetworkGroundReady(hole), hole);
-  EXPECT_FALSE(world->NetworkGroundReady({-5, 0.7f, 39}));  // its neighbour might carry him, and is not there yet
+  EXPECT_FALSE(world->NetworkGroundReady({-5, 0.7f, 39}));  // the next chunk might carry him, and is not there yet
   EXPECT_EQ(world->DescribeNetworkGround({-20, 9, 20}),
             "server=2000/2000/900 job=world-20-18 primary=world-20-18 exact=none columnBelow=0 chunks=1/1 settled=True "
             "loading=False preparing=False paused=False failed=False pending=False");
   for (const Vec3& nowhere : {Vec3(NAN), Vec3(-20, INFINITY, 20), Vec3(-20, 1e30f, 20), Vec3(1e30f)})
     EXPECT_FALSE(world->NetworkGroundReady(nowhere));
 
-  // What was remembered of a place holds no longer than the ground there.
+  // The result for a place is remembered only until the ground there changes.
   const Vec3 next(-50, 0, 20);
   EXPECT_FALSE(world->TryGround(next));
   Settle();

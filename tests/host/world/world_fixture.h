@@ -29,15 +29,16 @@ class WorldFixture : public EngineFixture {
 
   Task<> Open(Vec3 position, CancelToken token = {}, WorldHost::Surface surface = WorldHost::Surface::Required);
   void Enter(Vec3 position);
-  // Frames of play, in which the player is followed.
+  // Runs frames of play, in which the world follows the player, until `done` holds.
   void PlayUntil(const std::function<bool()>& done);
-  // Until it has had a choice to make and found nothing to load.
+  // Runs frames until the world has chosen chunks again and found nothing to load.
   void Settle();
-  // As the controls do it: asks for each step, and takes it only onto ground. Gives the frames that he had to wait.
+  // Walks as the controls do: asks for each step, and takes it only onto ground. Returns the number of frames that the
+  // player had to wait.
   int WalkTo(Vec3 target, float stride = 1);
   void Close();
 
-  // What a request for that chunk's geometry has in its path.
+  // Returns the part of a request's path that identifies the chunk's geometry.
   std::string BlobOf(const std::string& job, const std::string& chunk) const;
   const LoadedRegion& Main() const { return *world->stream.main; }
 

@@ -26,7 +26,7 @@ Keys KeysOf(const AnimationCurveCache::Curve& curve) {
   return keys;
 }
 
-// The values are those of x.
+// Returns a channel that moves along x with these values.
 SampledChannel Moving(std::vector<float> times, std::vector<float> xs, Between between = Between::Linear) {
   SampledChannel channel{.path = "hip", .between = between, .rest = Vec4(0), .times = std::move(times)};
   for (const float x : xs) channel.values.insert(channel.values.end(), {x, 0, 0});
@@ -102,7 +102,7 @@ TEST(CurveCache, ReadsAndWritesItsFormatAndDeletesWhatIsBad) {
 
 class Filling : public EngineFixture {
  protected:
-  // Each clip moves one node for two seconds.
+  // Returns clips with these names, each of which moves one node for two seconds.
   std::vector<Owned<Clip>> Filled(std::vector<std::string> names) {
     auto data = std::make_shared<Data>(Data{.clips = std::move(names)});
     for (int clip = 0; clip < std::ssize(data->clips); ++clip)

@@ -18,7 +18,7 @@ class Uploads : public EngineFixture {
  protected:
   Uploads() { engine.device.facts.memoryMb = 3072; }
 
-  // A texture of 1 MiB. Its number comes into `arrived` when it is there.
+  // Uploads a texture of 1 MiB, and adds its number to `arrived` when it is there.
   Task<> Send(int number, int priority, CancelToken token = {}) {
     const auto boost = std::make_shared<WorldLoadBoost>(priority);
     return Note(Scheduler::Upload({.width = 512, .height = 512}, RentBuffer(MiB), boost, token), number, &arrived);

@@ -68,7 +68,7 @@ struct PackagedModels {
 
   ModelCatalogManifest catalog{1, "ASTC", FileAt("bank-index.json")};
   ModelBankManifest banks;
-  ModelCatalogDescriptor descriptor;  // of the last
+  ModelCatalogDescriptor descriptor;  // of the last model
   std::vector<std::string> descriptors;
 };
 
@@ -249,7 +249,7 @@ TEST(LocalArmorCatalog, ChecksAShardWhenItIsFirstNeeded) {
 
 class MetadataCache : public testing::Test {
  protected:
-  // With the checksum that fits.
+  // Stores this content with a valid checksum, and reads it.
   Snapshot<ModelMetadataCache::Stored> Read(Bytes content) {
     std::ranges::copy(Sha256::Of(content), std::back_inserter(content));
     folder.Write(ModelMetadataCache::FileName, content);

@@ -29,7 +29,7 @@ ModelCatalogSourceJob ModelJob(const std::string& id) {
   return {id, "models", "converted", {Record(glb), Record(glb + ".astc.json"), Record("textures/shared.astc")}};
 }
 
-// What a release says of its models, and the jobs that it really has.
+// The descriptions of a release's models, and the jobs that it really delivers.
 struct Role {
   std::vector<ModelCatalogSourceJob> delivered{ModelJob("weapon-1"), ModelJob(ArmorJob), ModelJob("npc-1")};
   ExternalModelSourceManifest models{1, {ModelJob("weapon-1"), ModelJob(ArmorJob)}};
@@ -133,7 +133,7 @@ TEST_F(ExternalModels, OneInconsistencyRefusesTheWholeRole) {
        {[](Role& r) { r.weapons.groundItems[0].job = "purse"; }, "External ground item binding"},
        {[](Role& r) { r.coat.parts[0].mesh = "set..coat"; }, "External armor source mesh segment"},
        {[](Role& r) { r.coat.parts[0].job.back() = '0'; }, noModel},
-       // These three show only when the job or the shard is loaded.
+       // These three faults are found only when the job or the shard is loaded.
        {[](Role& r) { r.sharded = true, r.coat.parts[0].job.back() = '0'; }, noModel},
        {[](Role& r) { r.models.jobs[0].outputs[0].sha256 = SomeHash; },
         "Model descriptor differs from source metadata: weapon-1"},

@@ -59,7 +59,7 @@ TEST(PreparationPolicy, NamesAndSizes) {
   EXPECT_THROW(Policy::Validate(recipe), DataError);
 }
 
-// Each resource is as large as its name is long.
+// The size of each resource is the length of its name.
 class Resources : public testing::Test {
  protected:
   struct Resource {

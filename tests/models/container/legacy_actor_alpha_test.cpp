@@ -24,7 +24,7 @@ std::string Node(const char* kind, const std::string& properties) {
 
 std::string Graph(const std::string& nodes) { return R"("graph":{"root_export_index":4,"nodes":[)" + nodes + "]}"; }
 
-// What becomes of the one material of such a file.
+// Returns what becomes of the only material in a file with this source.
 std::string Verdict(const std::string& source, const char* mode = "BLEND", const char* skins = "[{}]") {
   const gltf::GlbFile file{Concat(R"({"skins":)", skins, R"(,"materials":[{"alphaMode":")", mode,
                                   R"(","extras":{"source_material":{)", source, "}}}]}")};

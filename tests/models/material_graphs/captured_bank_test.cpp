@@ -258,7 +258,7 @@ TEST(NativeFireTexture, ItsRandomNumbersFeedEachOther) {
   EXPECT_EQ(random.NextByte(), 5) << "word 0, from 32 places away";
 }
 
-// What a reader of the whole bank does with each of its documents.
+// Each document is read as a reader of the whole bank does it.
 TEST(CapturedBank, DamagedDocumentsAreRefused) {
   const CapturedBank bank;
   const MaterialGraphCatalog graphs = bank.Catalog();

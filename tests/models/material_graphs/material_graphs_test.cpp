@@ -78,7 +78,7 @@ TEST(MaterialGraph, AMatrixKeepsItsBits) {
   EXPECT_EQ(Refusal([&] { MaterialMatrixReader{bits}; }), "Invalid or duplicate source UV plane");
 }
 
-// One texture of 13 x 7, with the sizes of its four levels.
+// A bank with one texture of 13 x 7, and the sizes of its four levels.
 MaterialDeliveryManifest Bank(std::string encoding, std::array<int, 4> sizes) {
   MaterialDeliveryManifest bank{1, SomeHash, SomeHash, SomeHash, SomeHash, encoding, "top-left"};
   bank.blobs = {bank.graphs = bank.coverage = UIBlob::Of(SomeHash, bank.bytes = 1)};

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// The program's resources with some more.
+// Lets a test add files to the program's resources.
 class MoreResources {
  public:
   MoreResources() {
@@ -29,7 +29,7 @@ class MoreResources {
   const support::TempFolder folder;
 };
 
-// A row of squares, 2 m apart, on one bone: each is a part with a slot.
+// A row of squares, 2 m apart, on one bone: each is a part with a slot for a material.
 class InspectedModel : protected MoreResources, public DrawingFixture {
  protected:
   SkinnedRenderer& Model(int parts) {
@@ -47,7 +47,7 @@ class InspectedModel : protected MoreResources, public DrawingFixture {
     return model;
   }
 
-  // Red above blue.
+  // A picture that is red above blue.
   static Bytes Flag(int side = support::CapturedBank::WeaveSide) {
     Bitmap bitmap{side, side, Bytes(4 * side * side, 255)};
     for (int i = 0; i < side * side; ++i) {

@@ -15,7 +15,7 @@ using support::CapturedBank;
 using support::ExpectRefusals;
 using support::Refusal;
 
-// What the program of the captured robe asks for, written by hand: it turns red into green and blue into red.
+// The shader for the program of the captured robe, written by hand: it turns red into green and blue into red.
 constexpr const char* RobeShader = R"(
 property nativeTexture0 texture white
 property nativeTexture0_ST vec4

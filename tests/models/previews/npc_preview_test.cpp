@@ -21,7 +21,7 @@ using testing::HasSubstr;
 
 class NPCPreview : public EngineFixture {
  protected:
-  // The model in the scene, as the viewer binds it.
+  // Adds the model to the scene, as the viewer binds it.
   SceneObject& Show(const SharedBytes& glb) {
     EXPECT_TRUE(Await(import.Load(glb, "npc")));
     return *Await(import.Instantiate());

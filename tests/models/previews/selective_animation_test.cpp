@@ -33,11 +33,11 @@ TEST_F(SelectiveAnimation, TheNewestChoicePlaysAndTheClipBeforeItGoes) {
   EXPECT_THROW(Await(overtaken), CancelledError);
   EXPECT_EQ(model->ActiveName(), "wave");
   EXPECT_EQ(model->BoundClipCount(), 1);
-  model->Animation()->State("wave")->time = 0;  // it has played while the other ended
+  model->Animation()->State("wave")->time = 0;  // the clip has played while the other selection ended
   Step(25);
   EXPECT_NEAR(TipHeight(), 1, 0.1f);
 
-  // The same again is another import. What somebody else has put there under that name stays.
+  // Selecting the same clip again imports it again. A clip that somebody else has added under its name stays.
   Await(model->Select("wave", ClipWrap::Loop, {}));
   const Owned<Clip> foreign = Clip::Create("turn");
   model->Animation()->Add(*foreign, "turn");

@@ -32,7 +32,7 @@ class Film : public EngineFixture {
                    {{"Content-Range", Concat("bytes ", from, "-", file.size() - 1, "/", file.size())}});
   }
 
-  // What the server says once a second.
+  // Applies a frame of the broadcast, which the server sends once a second.
   void Broadcast(const std::string& name, std::int64_t positionMs, std::string status = "playing") {
     ASSERT_TRUE(state.Accept(
         {"session", "track", server.Origin() + name, std::move(status), ++revision, positionMs, 10'000, 1000},

@@ -24,7 +24,7 @@ using support::FromHex;
 
 class Things : public EngineFixture {
  protected:
-  // An inactive template: a box of that size, off its middle.
+  // Creates an inactive template: a box of this size, which is not centred.
   SceneObject& Template(Vec3 size) {
     SceneObject& root = SceneObject::Create("template", shelf.Get());
     root.SetActive(false);
@@ -110,7 +110,7 @@ TEST_F(Things, AShipCanBeTappedWithAndWithoutItsModels) {
   EXPECT_EQ(log.Count("Ship native model unavailable · gone"), 1);
   EXPECT_EQ(shipAt(2.4f, 0), &ship);
 
-  // The hull's template is gone by the time that the mast comes.
+  // The hull's template has been destroyed when the mast arrives.
   const Ref<SceneObject> hull = Template(Vec3(1));
   Await(ship.LoadNative([&](std::string job, CancelToken) {
     const bool isMast = job == "vehicle-boat-mast";

@@ -322,7 +322,7 @@ TEST(Semaphore, GrantsInOrderAndSkipsThoseWhoAreGone) {
   const Task<Permit> second = one.Acquire(), third = one.Acquire();
   cancel.Cancel();
   first.Release();
-  window.reset();  // in the moment of its grant
+  window.reset();  // destroyed at the moment in which it gets the permit
   EXPECT_TRUE(second.IsCompleted());
   EXPECT_FALSE(third.IsCompleted());
   second.Wait();
@@ -373,12 +373,13 @@ TEST(KeyedTasks, JoinWhatRunsAndForgetItWhateverItsOutcome) {
   EXPECT_EQ(tasks.size(), 0u);
 }
 
-// Workers and main-thread objects share keys, while timers cancel them and the objects go in the middle of any wait.
+// Workers and main-thread objects share keys, while timers cancel them and the objects are destroyed in the middle of
+// any wait.
 TEST(Task, OwnersTimersAndKeysMayRace) {
   struct Store : WorkerTasks {
     KeyedLocks<int> locks;
     KeyedTasks<int, std::string> loads;
-    std::array<int, 3> holders{};  // each under the lock of its key
+    std::array<int, 3> holders{};  // each guarded by the lock of its key
     Task<std::string> Load(int key) {
       const Permit permit = co_await locks.Acquire(key);
       EXPECT_EQ(++holders[key], 1);

@@ -9,7 +9,7 @@ namespace {
 
 using testing::ElementsAre;
 
-const std::string high = "\xED\xA0\x80", low = "\xED\xB0\x80";  // half pairs
+const std::string high = "\xED\xA0\x80", low = "\xED\xB0\x80";  // halves of a surrogate pair
 
 TEST(Text, CountsAndCutsInUnits) {
   const std::string text = "a\uFFFF\U00010000" + high + "я";

@@ -96,7 +96,7 @@ TEST(Zip, ListsEntriesAsStoredAndOpensOneAtATime) {
 }
 
 TEST(Zip, RefusesAnArchiveThatLies) {
-  enum Field { method = 10, crc = 16, packedSize = 20, size = 24 };  // in an entry of the directory
+  enum Field { method = 10, crc = 16, packedSize = 20, size = 24 };  // offsets in an entry of the directory
   const struct {
     bool deflate;
     Field field;

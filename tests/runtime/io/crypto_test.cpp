@@ -66,7 +66,7 @@ TEST(Crypto, OneChangedBitBreaksASignature) {
 }
 
 TEST(Crypto, RawRsaTakesAnyBlock) {
-  const RsaKey textbook{{0, 0x0C, 0xA1}, {17}};  // 3233
+  const RsaKey textbook{{0, 0x0C, 0xA1}, {17}};  // modulus 3233
   EXPECT_EQ(Hex(RsaRaw(textbook, Bytes{65})), "0ae6");
   EXPECT_EQ(Hex(RsaRaw(textbook, Bytes{0x0C, 0xA2})), "0001");
   EXPECT_THROW(RsaRaw({{0}, {17}}, Bytes{1}), CryptoError);

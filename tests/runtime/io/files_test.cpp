@@ -33,7 +33,7 @@ class Files : public Test {
 
 enum class Ending { Killed, Finished, NotTraceable };
 
-// Runs `work` in a process of its own, and kills that at the given entry into, or return from, a system call.
+// Runs `work` in a process of its own, which is killed when it has entered or left a system call `stops` times.
 Ending KillAtSystemCall(int stops, const std::function<void()>& work) {
   const pid_t child = fork();
   if (child == 0) {

@@ -14,7 +14,7 @@ namespace {
 
 class StoredPreferences : public testing::Test {
  protected:
-  // What the next start would find if the program were killed now.
+  // Returns the value that the next start would find if the program were killed now.
   int AfterAKill(std::string_view key) const { return Preferences(file).GetInt(key, -1); }
 
   support::TempFolder folder;

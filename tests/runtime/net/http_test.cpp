@@ -15,7 +15,7 @@ using support::Await;
 using support::HttpExchange;
 using support::HttpServer;
 
-// The kinds of an error and of its cause: "HttpError<TimeoutError".
+// Returns the types of an error and of its cause, such as "HttpError<TimeoutError".
 std::string KindsOf(const std::function<void()>& step) {
   try {
     step();
@@ -140,7 +140,7 @@ TEST_P(Http, ASlowReaderHoldsTheServerBackAndMissesNothing) {
 }
 
 TEST_P(Http, ABodyThatEndsWhileItIsHeldBackArrivesWhole) {
-  for (const std::size_t size : {900 << 10, 960 << 10, 1100 << 10}) {  // around what is read ahead
+  for (const std::size_t size : {900 << 10, 960 << 10, 1100 << 10}) {  // around the size that is read ahead
     const std::string body(size, 'x');
     Serve([body](HttpExchange& exchange) {
       const std::string& framing = exchange.Request().target;

@@ -12,7 +12,7 @@ namespace {
 
 using support::Await;
 
-// More than the system buffers for a reader that does not read.
+// More bytes than the system buffers for a reader that does not read.
 constexpr std::size_t tooMuch = 32 * 1024 * 1024;
 
 class Streams : public testing::TestWithParam<std::string> {
@@ -75,7 +75,7 @@ TEST_P(Streams, ACancelGivesTheMemoryBack) {
   EXPECT_THROW(Await(read), CancelledError);
   EXPECT_THROW(Await(write), CancelledError);
 
-  into.reset();  // the address sanitizer sees whoever still uses them
+  into.reset();  // the address sanitizer reports any further use of them
   much.reset();
   Await(far->Write(room, {}));
   EXPECT_THROW(Await(ReadToEnd(far, 1000, {})), DataError);

@@ -93,7 +93,7 @@ TEST(ColorBlock, ItsBytes) {
   EXPECT_EQ(encoded({255, 255, 255}, {0, 0, 0}, 0xFFFF), Wire("ffff 0000 50505050"));
   // Equal sums: these two lie across the first guess at the line between them.
   EXPECT_EQ(encoded({255, 0, 0}, {0, 255, 0}, 0xFFFF), Wire("00f8 e007 50505050"));
-  // What cannot be seen has no say.
+  // Invisible pixels do not count.
   EXPECT_EQ(encoded({255, 0, 0}, {0, 255, 0}, 0x3333), Wire("00f8 00f8 00000000"));
 }
 
@@ -141,7 +141,7 @@ Bytes Chunk(int crest, int index, int total, int length) {
 
 TEST(PledgeEmblemAssembler, JoinsTheChunksInAnyOrder) {
   MainPledgeEmblemAssembler assembler;
-  EXPECT_FALSE(assembler.Accept(Chunk(7, 0, 200, 200)));  // nobody asked
+  EXPECT_FALSE(assembler.Accept(Chunk(7, 0, 200, 200)));  // nobody has requested it
   ASSERT_TRUE(assembler.Expect(7));
   EXPECT_FALSE(assembler.Accept(Chunk(7, 1, 14337, 1)));
   EXPECT_FALSE(assembler.Accept(Chunk(7, 1, 14337, 1)));

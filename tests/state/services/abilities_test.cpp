@@ -45,7 +45,7 @@ TEST(Abilities, AListReplacesTheLastOne) {
   const AbilitySnapshot& snapshot = *store.Snapshot();
   EXPECT_EQ(snapshot.Remaining(), 2);
   EXPECT_EQ(snapshot.resetSp, 500);
-  EXPECT_EQ(snapshot.levels, With({{31051, 3}}));  // no higher than it goes
+  EXPECT_EQ(snapshot.levels, With({{31051, 3}}));  // limited to the highest level
   for (const std::string& bad :
        {Head + "49000000", std::string("fe 6001 03") + List.substr(10), std::string("fe 6601 00")})
     EXPECT_THROW(store.Apply(FromHex(bad)), DataError) << bad;

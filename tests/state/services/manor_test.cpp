@@ -77,7 +77,7 @@ TEST_F(ManorStore, ATradeIsConfirmedByTheBagAndMakesTheListStale) {
   Take(SeedShop);
   const MainManorRow copy = store.Rows()[0];
   EXPECT_FALSE(store.BeginTrade(copy, 1, 0, 0));
-  EXPECT_FALSE(store.BeginTrade(store.Rows()[0], 251, 0, 0));  // too dear
+  EXPECT_FALSE(store.BeginTrade(store.Rows()[0], 251, 0, 0));  // too expensive
   ASSERT_TRUE(store.BeginTrade(store.Rows()[0], 10, 5, 0));
   const ItemMap some = Holding({{.objectId = 1, .itemId = 9019, .count = 14}}),
                 all = Holding(
@@ -113,7 +113,7 @@ TEST_F(ManorStore, ATableIsConfirmedByTheOneThatIsShownNext) {
   EXPECT_TRUE(store.Pending() && store.Notice().starts_with("Полученные настройки пока отличаются"));
   store.Observe(nullptr, 8.1);
   EXPECT_TRUE(!store.Pending() && store.TradeStale());
-  Take(CropTable(300, 20, 2));  // after the time-out it still counts
+  Take(CropTable(300, 20, 2));  // the answer still counts after the time-out
   EXPECT_TRUE(store.Notice().starts_with("Полученные от NPC") && !store.TradeStale());
 }
 

@@ -14,11 +14,11 @@ using testing::SizeIs;
 
 std::string Zeros(int bytes) { return std::string(2 * bytes, '0'); }
 
-// An item 9001, of which there are twelve.
+// Twelve pieces of item 9001.
 const std::string Item =
     "2d000000 0000 29230000 29230000 00 0c00000000000000 05 00 0000 0000000000000000 0000 00000000 "
     "00 00000000 01 0000";
-// For 15 coins of item 57, enchanted by 2.
+// A product for 15 coins of item 57, enchanted by 2.
 std::string Product(std::string id) {
   return id + "29230000 39000000" + Zeros(16) + "0f00000000000000" + Zeros(32) + "0200" + Zeros(8) +
          "03000000 3c000000 ffffffff 0100 a0860100" + Zeros(16);

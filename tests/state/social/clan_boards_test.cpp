@@ -21,7 +21,7 @@ void ExpectBytes(const Cases& cases) {
   for (const auto& [request, hex] : cases) EXPECT_EQ(Hex(request), Wire(hex));
 }
 
-// 16-bit units behind their number.
+// Returns the length of a text, followed by its 16-bit units.
 std::string Sized(std::string_view ascii) {
   std::string hex = Concat(Hex(Bytes{Byte(ascii.size()), 0}));
   for (const char c : ascii) hex += Hex(Bytes{Byte(c), 0});
@@ -30,7 +30,7 @@ std::string Sized(std::string_view ascii) {
 
 // ---- Development
 
-// Ten of the item 57, for 5000 ostra and 300 fame, from clan level 3.
+// A product for clans from level 3 on: ten of item 57, for 5000 ostra and some fame.
 std::string Product(std::string fame) {
   return "0000 00000000 39000000 00 0a00000000000000 00 00 0000 0000000000000000 0000 00000000 00 00000000 01 0000"
          "02 8813000000000000" +

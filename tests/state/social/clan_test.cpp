@@ -28,7 +28,7 @@ const std::string Main =
     Roster("00000000", "Фонарщики", "03000000", Row("Торвин", "07") + Row("Лада", "08") + Row("Я", "64"));
 const std::string Details = "fe 3f00 00000000 'Лада' 'Смотрящая' 06000000 'Фонарщики' ''";
 
-// A member with these rights, in the clan of Main; Guest stands by.
+// The player is a member of the clan of Main, with certain rights. Guest stands beside him.
 struct ClanRights : testing::Test {
   ClanRights() {
     WorldEntity me(Me);
@@ -147,7 +147,7 @@ TEST_F(ClanRights, AChangeIsSentOnlyAsItWasReviewed) {
 
   world.Entity(Guest).name = "Другая";
   EXPECT_EQ(Refused([&] { Requests::Confirm(state, invite); }), "Цель приглашения изменилась.");
-  ASSERT_TRUE(social.Apply(FromHex(Main)));  // the rank may be another one in it
+  ASSERT_TRUE(social.Apply(FromHex(Main)));  // she may have another rank in this roster
   EXPECT_NE(Refused([&] { Requests::Confirm(state, promote); }), "allowed");
   state.ResetData();
   EXPECT_EQ(Refused([&] { Requests::Confirm(state, leave); }), "Сведения клана изменились. Проверь действие заново.");

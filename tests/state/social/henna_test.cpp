@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-// Ten dyes 4451 and 500 ostra.
+// An offer for ten dyes 4451 and 500 ostra.
 std::string Offer(std::string symbol) { return symbol + "63110000 0a00000000000000 f401000000000000 01000000"; }
 const std::string Money = "e803000000000000";
 const std::string List =

@@ -166,7 +166,7 @@ TEST_F(Observation, ReadsTheMatchesOfAPage) {
       "<a action=\"bypass  arenachange x\">v</a>");
   EXPECT_THAT(arenas, ElementsAre(OlympiadArena{3, 906, "Ann", "Bo"}, OlympiadArena{0, 9, "Cy", "Di"}));
   EXPECT_THAT(MainObservationState::ParseMatchList("<a action=\"bypass arena 3\">"), IsEmpty());
-  // A page of the longest kind that is nearly a match everywhere takes no time.
+  // Even the longest page is parsed at once when all of it is nearly a match.
   std::string page;
   while (page.size() < 8192) page += "arenachange &nbsp;/&nbsp;";
   EXPECT_THAT(MainObservationState::ParseMatchList(page), IsEmpty());

@@ -41,7 +41,7 @@ struct Mail : testing::Test {
   }
   void Take(const Bytes& packet, double now = 0) { EXPECT_TRUE(mail.Apply(packet, now)); }
   void Take(const std::string& hex, double now = 0) { Take(FromHex(hex), now); }
-  // The bag, by object id.
+  // Fills the bag with these counts, by object id.
   void Hold(std::initializer_list<std::pair<std::int32_t, std::int64_t>> counts) {
     ItemMap items;
     for (const auto& [id, count] : counts)
@@ -147,7 +147,7 @@ TEST_F(Mail, ALetterWithoutAnAnswerIsSettledOnlyByItsOwnRefusal) {
   Write();
   ASSERT_TRUE(mail.BeginSend(0, 1000));
   mail.Observe(8.1);
-  // The list was refused, not the letter; neither is a late refusal of the list the letter's.
+  // The server refuses the list, not the letter, even when the refusal arrives late.
   ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 9));
   mail.ServerMessage({InExchange});
   EXPECT_TRUE(!mail.Pending() && mail.MutationUncertain() && !mail.BeginSend(10, 1000));
@@ -172,7 +172,7 @@ TEST_F(Mail, ANewListOfItsBoardEndsTheDoubtAboutAChange) {
   Take("fe b500 01000000");
   EXPECT_EQ(mail.Draft(), MailDraft()) << "the answer was only late";
 
-  // The letter still has what was to be taken out of it.
+  // The letter still has the items that were to be taken out.
   ASSERT_TRUE(mail.BeginList(MailBoard::Inbox, 10));
   Take(Inbox);
   ASSERT_TRUE(mail.BeginDetails(MailBoard::Inbox, 5, 10));
@@ -230,7 +230,7 @@ TEST_F(Mail, ALetterLosesOnlyWhatTheBagNoLongerHas) {
   EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{70, 300}}));
   EXPECT_TRUE(mail.Notice().starts_with("Из письма убрано"));
 
-  // The next list of items does not empty it either.
+  // The next list of items, too, removes only items that it does not have.
   ASSERT_TRUE(mail.Select(71, 2) && mail.BeginItems(0));
   Take(packets::SendableItemsStart(1));
   Take(packets::SendableItems({Item(70, 57, 900)}));
@@ -271,7 +271,7 @@ TEST_F(Mail, AListThatTimedOutIsBlockedForThirtySecondsAtMost) {
   EXPECT_FALSE(mail.BeginList(MailBoard::Inbox, 50));
   mail.Observe(60);
   EXPECT_TRUE(mail.BeginList(MailBoard::Inbox, 60));
-  // The server's refusal ends it without a block.
+  // A refusal by the server ends the request, and does not hold back the next one.
   mail.ServerMessage({2970});
   EXPECT_TRUE(mail.BeginList(MailBoard::Inbox, 61));
 }
@@ -282,7 +282,7 @@ TEST_F(Mail, DeletionsAreConfirmedByChangesOrByTheNextList) {
   mail.Observe(9);
   Take("fe b400 01000000 01000000 07000000 00000000", 9);
   EXPECT_EQ(mail.Notice(), "Сервер подтвердил изменение письма.");
-  // An older list does not bring it back.
+  // An older list does not bring the letter back.
   mail.BeginList(MailBoard::Inbox, 10);
   Take(Inbox, 10);
   EXPECT_EQ(mail.Messages(MailBoard::Inbox).size(), 1u);

@@ -12,7 +12,7 @@ std::string Member(std::string id, std::string name, std::string form) {
   return id + " '" + name + "' 01000000 02000000 03000000 04000000 05000000 06000000 00000000 28 0a00 " + form;
 }
 const std::string Full = "01 0200 00000000 00000000", Short = "00 0200 00000000";
-// Led by 8, with the rule "by turn".
+// A party that is led by 8, with the rule "by turn".
 const std::string Roster = "4e 08000000 03 02" + Member("08000000", "Эйра", Full) + Member("09000000", "Бруно", Full);
 const std::string VoteRequest = "fe c100 'ЭЙРА' 01000000", Invitation = "39 'Эйра' 02000000";
 

@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-// 12101 and 12102 run, 12103 is done.
+// Quests 12101 and 12102 are running, 12103 is done.
 const std::string Journal =
     "fe3a03 03000000 452f0000 02000000 01  462f0000 01000000 01  472f0000 00000000 02  02000000";
 const std::string WithoutFirst = "fe3a03 01000000 462f0000 01000000 01 01000000";
@@ -36,7 +36,7 @@ TEST_F(QuestJournal, FollowsSnapshotsAndProgress) {
   EXPECT_EQ(journal.Find(Done)->status, MainQuestJournalStatus::Completed);
   EXPECT_EQ(journal.ReportedActiveCount(), 2);
   const std::int64_t before = journal.SnapshotRevision();
-  // Not in the journal, unchanged, done.
+  // These updates have no effect: one quest is not in the journal, one has not changed, and one is done.
   Take("fe3903 03000000 01000000 01000000 452f0000 02000000 472f0000 05000000");
   EXPECT_EQ(journal.SnapshotRevision(), before);
   Take("fe3903 01000000 462f0000 07000000");
@@ -72,7 +72,7 @@ TEST_F(QuestJournal, AnUncertainAbortIsSettledByTheNextRefreshEitherWay) {
     ASSERT_TRUE(journal.BeginAbort(First, 10));
     journal.Observe(18);
     EXPECT_FALSE(journal.AbortUncertain());
-    ASSERT_TRUE(journal.BeginRefresh(18));  // too early to settle it
+    ASSERT_TRUE(journal.BeginRefresh(18));  // too early to settle the abort
     journal.Observe(18.1);
     EXPECT_TRUE(journal.AbortUncertain());
     Take(answer);

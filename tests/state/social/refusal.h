@@ -9,7 +9,7 @@ namespace orvessa {
 using support::FromHex;
 using support::Wire;
 
-// The rule by which a copy of the store refuses these bytes.
+// Returns the message with which a copy of the store refuses these bytes.
 template <class Store>
 std::string RefusalOf(Store store, const std::string& hex) {
   try {

@@ -83,7 +83,7 @@ TEST(ServerForms, CommandsTakeTheValueAndTheInputsOnce) {
   EXPECT_EQ(std::tuple(slider.Snap(15), slider.Snap(25), slider.Snap(1e30f)), std::tuple(20, 20, 95));
 }
 
-// All but that of the drop.
+// The tabs of the page, except that of the drop.
 std::string Tabs(std::initializer_list<const char*> words = {"", " spoil", " skills", " aggr", " effects"}) {
   std::string tabs;
   for (const char* word : words)

@@ -15,7 +15,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// From the crest to the field behind the war flag.
+// The fields of a clan, from the crest to the one after the war flag.
 std::string Figures(std::string level, std::string ally = "Союз") {
   return "0b000000" + level + "02000000 00000000 03000000 00000000 04000000 e8030000 00000000 00000000 09000000 '" +
          ally + "' 0c000000 01000000 00000000";

@@ -14,7 +14,7 @@ std::string Number(std::int64_t value, int bytes) {
   return Hex(raw);
 }
 
-// A record without worn part or enchantment.
+// The record of an item without worn part or enchantment.
 std::string Item(int object, int item, std::int64_t count, int type = 5) {
   return "0000" + Number(object, 4) + Number(item, 4) + "00" + Number(count, 8) + Number(type, 1) + "00 0000" +
          Number(0, 8) + "0000 00000000 00 00000000 01 0000";

@@ -11,7 +11,7 @@ const std::string Attributes(60, '0');
 std::string Header(std::string page, std::string last, std::string count) {
   return "d0 00 2c010000 00" + page + last + "02000000" + count + "0000 20000000";
 }
-// Two potions for 5 shells.
+// An entry that sells two potions for 5 shells.
 std::string Entry(std::string id, std::string chance = "40420f00", std::string attributes = Attributes) {
   return id + "01 0000" + attributes + "00 0100 0100" + "03060000 0000000000000000 0500 0200000000000000 0000" +
          chance + Attributes + "00" + "2f230000 0500 0500000000000000 0000" + Attributes + "00";
@@ -38,7 +38,7 @@ TEST_F(MultiSell, JoinsItsPagesAndOrdersByTheseBytes) {
   EXPECT_EQ(RefusalOf(store, Last), "Multisell page sequence mismatch");
 }
 
-// It would drop the connection as a malformed packet, and the player could never look at this NPC's list.
+// As a malformed packet, such a list would drop the connection, and the player could never look at it.
 TEST_F(MultiSell, AListThatItCannotShowIsNoFaultOfTheServerNorAreItsFurtherPages) {
   const std::string one = Header("01000000", "00000000", "01000000");
   std::string attributes = Attributes;

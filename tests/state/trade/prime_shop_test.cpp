@@ -5,7 +5,7 @@
 namespace orvessa {
 namespace {
 
-// Fifty potions for 1900, with 10 % off, from level 20 on.
+// A product: fifty potions for 1900, with 10 % off, from level 20 on.
 std::string Product(std::string id, std::string items = "01 03060000 32000000 01000000 01000000") {
   return id + "02 00 6c070000 01 00000000 00000000 00000000 0000000000 07000000 00000000 0a 14 50" +
          std::string(32, '0') + items;

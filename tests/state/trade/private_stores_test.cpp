@@ -34,7 +34,7 @@ Bytes Packet(const std::string& hex) { return support::FromHex(hex); }
 Bytes SellingStore(const std::string& package = "00000000") {
   return Packet("a1 09000000" + package + Money + "00000000 02000000" + Rows);
 }
-// It wants five herrings, of which the player could give five, and three pelts.
+// A store that buys three pelts, and five herrings, all of which the player could give.
 Bytes BuyingStore() {
   return Packet("be 09000000" + Money + "00000000 02000000" + Item("65000000", "2a230000", "0500000000000000") +
                 "01000000" + Ten + Twelve + "0500000000000000" + Item("00000000", "2e230000", "0000000000000000") +
@@ -55,7 +55,7 @@ struct PrivateStores : testing::Test {
     bag.Apply(packets::Equipment(Me, {}));
     bag.Apply(packets::Currency(money, 2));
   }
-  // As far as the server: what the window does with one press.
+  // Quotes and confirms a deal, as the window does with one press, and returns the request.
   std::string Deal(std::vector<PrivateStoreSelection> selection, bool packaged = false, std::string title = "") {
     const auto quote = Requests::Quote(store, bag, std::move(selection), packaged, std::move(title));
     EXPECT_TRUE(store.BeginQuote(quote, bag, 0));
@@ -120,7 +120,7 @@ TEST_F(PrivateStores, TheOwnListComesInTwoHalvesThatNameEachOther) {
   store.Apply(carried);
   EXPECT_FALSE(store.HasList()) << "no first half";
   ASSERT_TRUE(store.BeginManage(Kind::Sell, Me, 0));
-  // Two pelts, and a pearl that he no longer carries.
+  // The list has two pelts, and a pearl that he no longer carries.
   store.Apply(Packet("a0 01 07000000 01000000" + Money + "02000000" + Pelt + Sixty + Sixty +
                      Item("67000000", "32230000", "0100000000000000") + Sixty + Sixty));
   EXPECT_TRUE(store.Pending());

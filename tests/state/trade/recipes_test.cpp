@@ -29,7 +29,7 @@ Bytes Book(const std::string& type = "00000000") { return Packet("dc" + type + "
 Bytes Details(const std::string& status) {
   return Packet("dd 0b000000 00000000 32000000 c8000000" + status + OwnOffering);
 }
-// The money is as large as 32 bits cannot tell.
+// The player has more money than fits into 32 bits.
 Bytes OwnShop() { return Packet("de 07000000 ffffffff 00000000" + TwoRecipes + OneFee); }
 Bytes ShopList() { return Packet("df 09000000 32000000 c8000000 e803000000000000" + OneFee); }
 Bytes ShopDetails() { return Packet("e0 09000000 0c000000 28000000 c8000000 ffffffff" + ShopOffering); }
@@ -122,7 +122,7 @@ TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
   EXPECT_FALSE(store.Pending() || store.BeginMakeShop(0));
 }
 
-// The sign of a workshop is the world's, too: the store does not call it its own.
+// The sign of a workshop also belongs to the world, so the store does not call that packet its own.
 struct WithSigns : MainRecipesState {
   bool Apply(ByteSpan packet) {
     const std::string before = ShopTitle();

@@ -4,14 +4,14 @@
 
 namespace orvessa {
 
-// The sample game's bank, as its maker has left it.
+// Folder of the sample game's audio bank, as the build has made it.
 FilePath SampleBankFolder();
 ProfileMipFile PinOf(const FilePath& folder, std::string name = "manifest.json");
 AudioBank::Opened OpenSampleBank();
 
 // A piece of the mixer's output.
 struct Heard {
-  std::vector<float> samples;  // left and right in turn
+  std::vector<float> samples;  // left and right channel interleaved
 
   float Peak() const;
   float Rms() const { return std::hypot(Left(), Right()) / std::sqrt(2.f); }

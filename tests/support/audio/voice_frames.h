@@ -5,7 +5,7 @@
 
 namespace support {
 
-// What a voice server sends, rightly signed whatever its body.
+// A frame of the voice server with a valid signature, whatever its body.
 inline runtime::Bytes VoiceFrame(int type, std::int64_t sequence, const runtime::Bytes& body,
                                  runtime::Hash256 key = {}) {
   runtime::Bytes frame = FromHex("4f565643 02 00 00 00 0000 0000000000000000");

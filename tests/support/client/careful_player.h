@@ -5,10 +5,10 @@
 
 namespace orvessa {
 
-// As long as a player looks at what is new before he presses it.
+// Runs frames for as long as a player looks at new content before he presses it.
 inline void LookAtScreen(PanelTester& player) {
   player.Frame();
-  player.Frame();  // the first picture with it is there
+  player.Frame();  // the first picture with the new content is there
   player.Frame(RepeatSeconds + PanelTester::FrameSeconds);
 }
 

@@ -18,7 +18,8 @@ namespace orvessa {
 namespace {
 
 constexpr double PatienceSeconds = 180;
-// No request and no packet: it goes to the servers and back, behind all that was under way.
+// Neither a valid request nor a valid packet. Sent to the servers and back, it arrives after everything that was
+// already under way.
 const Bytes Marker = {0xFE, 0xFF, 0x7F};
 
 void KeepPackagedContent(HostConfiguration&) {}
@@ -32,7 +33,7 @@ FilePath DataFolder(const RigOptions& options, const support::TempFolder& own) {
 struct ClientRig::Wiretap {
   bool Hear(ByteSpan request) {
     if (std::ranges::equal(request, Marker)) return markerHeard = true;
-    // Near the town's screen it goes out every second, whatever the player does.
+    // The client sends this request every second near the town's screen, whatever the player does.
     static const std::string ScreenPoll = Hex(support::FromHex("23 'voiced_dunmartv sync 2'"));
     if (Hex(request) == ScreenPoll) return false;
     std::lock_guard lock(gate);
@@ -59,7 +60,7 @@ ClientRig::ClientRig(const RigOptions& options)
                                                                                            : KeepPackagedContent,
            .world = options.world},
           [&](Device& device) {
-            // The machine that runs the tests has no say in the language.
+            // The language must not depend on the machine that runs the tests.
             device.facts.language = options.deviceLanguage;
             LocalizationService::Reset(DataFolder(options, folder), options.deviceLanguage);
             LocalizationService::Initialize();
@@ -74,7 +75,7 @@ ClientRig::ClientRig(const RigOptions& options)
     tap->markerBack |= std::ranges::equal(packet.bytes, Marker);
   });
   features.ui.uiScale = options.scale;
-  // Its commands go out by the clock, and would turn up among the requests that a test expects.
+  // Voice chat sends commands by the clock, which would turn up among the requests that a test expects.
   VoiceChatPreferences::enabled.Set(false);
   player.Frame();
 }

@@ -20,14 +20,14 @@ class SandboxServers;
 struct RigOptions {
   Graphics graphics = Graphics::None;
   int width = 1280, height = 720;
-  float scale = 1;  // pixels for a unit
+  float scale = 1;  // pixels per unit
   Clock* clock = &Clock::System();
-  std::function<void(Device&)> prepare;  // puts scripted services in
-  FilePath dataFolder;                   // empty: one of its own
+  std::function<void(Device&)> prepare;  // puts scripted services into the device
+  FilePath dataFolder;                   // empty: a temporary folder
   std::function<void(HostConfiguration&)> configureHost;
-  bool sampleGame = false;     // delivered, with its names, icons, models and maps; else only the packaged bodies
-  bool inspect = false;        // its developers look into it
-  WorldHost* world = nullptr;  // an OpenWorld, for a player who is to get into one
+  bool sampleGame = false;     // delivers its names, icons, models and maps; otherwise only the packaged bodies exist
+  bool inspect = false;        // as the option --inspect
+  WorldHost* world = nullptr;  // an OpenWorld, for tests in which a player enters the world
   std::string deviceLanguage = "ru";
   bool problemReports = false;
 };
@@ -37,30 +37,32 @@ class ClientRig {
  public:
   explicit ClientRig(const RigOptions& options = {});
 
-  // Plays a script to its end: "tap #auth-login\n text mirta\n see Выбери". Throws what its failure says.
+  // Plays a script to its end: "tap #auth-login\n text mirta\n see Выбери". Throws InvalidOperationError when it fails.
   void Play(std::string_view script);
-  // Runs frames, leaving the workers their time. TimeoutError after three minutes.
+  // Runs frames until `done` holds, leaving time to the workers. Throws TimeoutError after three minutes.
   void Until(const std::function<bool()>& done);
-  // "#name", ".class" or a piece of a text.
+  // True when the screen shows "#name", ".class" or a piece of a text.
   bool Sees(std::string_view what) const { return bool(FindOnScreen(player.GetPanel(), what)); }
-  // Turns the screen, or makes it another one.
+  // Changes the screen's size in pixels, and its scale.
   void Resize(int width, int height, float scale);
-  // Keeps the next frame in build/pictures.
+  // Saves the next frame in build/pictures.
   void Picture(std::string_view name);
 
-  // ---- The wire. The rig takes bytes as support::FromHex does, and gives them as support::Wire does.
-  // Applies a packet as if the server had sent it, and runs a frame. Throws what a store throws.
+  // ---- Packets and requests. Bytes are passed as support::FromHex reads them, and returned as runtime::Hex writes
+  // them.
+  // Applies a packet as if the server had sent it, and runs a frame. Throws the errors of the stores.
   void Receive(ByteSpan packet);
   void Receive(std::string_view hex);
-  // The rest needs a player in the world of servers that are watched: PointAt and SignInTo see to that.
+  // Records the requests to these servers. The functions below need a player in the world of watched servers: PointAt
+  // and SignInTo see to that.
   void Watch(SandboxServers& servers);
-  // Until the servers have heard all that was sent, and their answers are applied and shown.
+  // Runs frames until the servers have received all that was sent, and their answers are applied and shown.
   void Settle();
-  // The same with frames that take no time, so that nothing moves meanwhile.
+  // Settles with frames that take no time, so that nothing moves meanwhile.
   void SettleInNoTime();
-  // Settles, and gives the requests to the world since the last call; or those of them that begin with these bytes.
+  // Settles, and returns the requests to the world since the last call, or only those that begin with these bytes.
   std::vector<std::string> Sent(std::string_view beginning = {});
-  // From now on the servers overhear requests that begin with these bytes. Empty: none.
+  // From now on the servers ignore requests that begin with these bytes. Empty: none.
   void Mute(std::string_view beginning);
 
   support::LogLines log;
@@ -73,7 +75,7 @@ class ClientRig {
 
  private:
   struct Wiretap;
-  std::optional<double> secondsOfFrame;  // in Until; nothing: the real time
+  std::optional<double> secondsOfFrame;  // of each frame in Until; nothing: the real time
   std::shared_ptr<Wiretap> wiretap;
 };
 

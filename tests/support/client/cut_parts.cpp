@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-// Sizes come to lie on whole pixels.
+// Tolerance for sizes, which are rounded to whole pixels.
 constexpr float Rounding = 1.1f;
 
 bool IsControl(const Element& element) {

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// What a player would find cut, torn, or outside its box below this element: one line each. What scrolls may go on out
-// of sight, and a name may end in "…". A button, a tab, a title and an amount may not.
+// Describes each text or control below `root` that is cut off, broken within a word, or outside its box. Scrolled
+// content may continue out of sight, and a name may end in "…", but not a button, a tab, a title or an amount.
 std::vector<std::string> CutParts(const Ref<Element>& root);
 
 }  // namespace orvessa

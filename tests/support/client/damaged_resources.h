@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The rest of the test sees the program's resources without these files.
+// Hides the given files of the program's resources for the rest of the test.
 class DamagedResources {
  public:
   DamagedResources(std::initializer_list<const char*> missing) {

@@ -18,12 +18,12 @@ void StartOnce(const FilePath& dataFolder) {
   const AssetGallery& host = app.Client().Features().host;
   MainThread::RunUntil(host.StartupEnded(), PatienceSeconds);
   if (!host.GameContentReady()) throw InvalidOperationError(host.GameContentNotice());
-  // It is written after the start.
+  // This cache is written only after the start.
   MainThread::RunUntil(
       [&] { return InfoOf(dataFolder / GameStoragePaths::DerivedCache / ModelMetadataCache::FileName).has_value(); });
 }
 
-// Several test programs may do this at once: the first that is done wins.
+// Several test programs may install the game at once: the first to finish wins.
 FilePath Installation() {
   const FilePath tree = SandboxContent::BuiltTree(), shelf = tree.parent_path() / "installed";
   const FilePath finished = shelf / FastSha256::Hash(ReadFile(tree / "game.release.json", Mebibyte)).Hex();

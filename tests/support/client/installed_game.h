@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// Gives a data folder what a first start of the sample game leaves in it, and returns the folder. That start is made
-// once for each release and kept in the build folder. Call it while there is no engine.
+// Fills a data folder with what a first start of the sample game leaves in it, and returns the folder. That start
+// happens once for each release, and its result is kept in the build folder. Call this while there is no engine.
 runtime::FilePath WithInstalledGame(const runtime::FilePath& dataFolder);
 
 }  // namespace orvessa

@@ -10,10 +10,10 @@
 
 namespace orvessa {
 
-// The sample game's server, which for a while may not find what is asked for.
+// The sample game's content server, which can be told to lose or damage files.
 class LossyNetwork : public HttpTransport {
  public:
-  // For RigOptions::configureHost.
+  // Makes the host use this network, for RigOptions::configureHost.
   static auto Delivering(std::shared_ptr<LossyNetwork> network) {
     return [network = std::move(network)](HostConfiguration& host) {
       host.ConfigureNetwork(network);
@@ -38,12 +38,12 @@ class LossyNetwork : public HttpTransport {
     lock.unlock();
     return real->Send(std::move(request), std::move(token));
   }
-  // All addresses that hold this. Empty: none.
+  // From now on, requests whose address contains `part` find no file. Empty: none.
   void Lose(std::string part) {
     std::lock_guard lock(gate);
     lost = std::move(part);
   }
-  // These are answered with the bytes of another file.
+  // From now on, requests whose address contains `part` get the bytes of another file. Empty: none.
   void Damage(std::string part) {
     std::lock_guard lock(gate);
     damaged = std::move(part);

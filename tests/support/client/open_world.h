@@ -13,10 +13,10 @@ class OpenWorld final : public WorldHost, public MainTasks {
  public:
   ~OpenWorld() { StopTasks(); }
 
-  // While `held`, opening stands still at `heldAt` of its way. So does fetching while `filesHeld`.
+  // While `held`, opening the world waits at the fraction `heldAt`. While `filesHeld`, fetching files waits.
   bool held = false, filesHeld = false;
   float heldAt = 0.5f;
-  std::exception_ptr failure;  // of opening
+  std::exception_ptr failure;  // thrown by opening the world
   bool delivers = false;
   FlatWorld ground;
   WorldBacklog backlog;

@@ -7,13 +7,13 @@
 
 namespace orvessa {
 
-// Makes these servers the typed host, to be entered like any other: their accounts are saved.
+// Makes the client sign in to these servers as to any host that the player has typed: their accounts are saved.
 void PointAt(ClientRig& rig, SandboxServers& servers, SandboxRoad road = SandboxRoad::Direct);
-// Fills in the form and presses its button.
+// Fills in the sign-in form and presses its button.
 void SubmitCredentials(ClientRig& rig, std::string_view login, std::string_view password);
-// Until the characters are listed and the vault has come to rest.
+// Runs frames until the characters are listed and the saved accounts are up to date.
 void AwaitLobby(ClientRig& rig);
-// All three, with the servers' first account. They have one world.
+// Does all three with the servers' first account. The servers must have a single world.
 void SignInTo(ClientRig& rig, SandboxServers& servers, SandboxRoad road = SandboxRoad::Direct);
 
 }  // namespace orvessa

@@ -10,11 +10,11 @@
 namespace orvessa {
 namespace {
 
-// In longer steps the session would take the server for silent.
+// Longest step of the clock, in seconds: after a longer one the session would consider the server silent.
 constexpr double LongestStep = 1;
-// More than any label waits before it looks at its source again.
+// Longer than any label waits before it reads its source again.
 constexpr double PollSeconds = 0.3;
-// The measurement that is under way, a whole new one, and the strip's next look at it.
+// Enough for the frame counter's current measurement, a whole new one, and the strip's next look at it.
 constexpr double FrameCounterSeconds = 3;
 
 RigOptions Placed(RigOptions options, WindowSurroundings& surroundings) {
@@ -68,7 +68,7 @@ void WindowRig::Tap(std::string_view what) {
   };
   ScrollIntoView(find());
   player.Frame();
-  // That frame may have built the window anew.
+  // That frame may have rebuilt the window.
   if (!CountsPresses(find()) || IsStalePress(player.GetPanel(), find()->PanelRect().Center())) LookAtScreen(player);
   player.Tap(find());
   Settle();
@@ -100,13 +100,13 @@ void WindowRig::Disconnect() {
 }
 
 int WindowRig::AllocationsWhileStill(int frames) {
-  // In a development build these write a line about each frame that a busy machine makes slow.
+  // In a development build both log a line about each frame that a busy machine makes slow.
   LoadProfiler::Stop("test");
   StallStageLog::Reset(/*developmentBuild=*/false);
-  // Every few seconds it reads the battery's files, whatever is on the screen.
+  // This updater reads the battery's files every few seconds, whatever is on the screen.
   std::erase_if(features.uiPass.updaters, [](const auto& updater) { return std::string_view(updater.name) == "heat"; });
-  // What has come by now may ask for more: the body for its weapon. Meanwhile the long frames of Settle leave the frame
-  // counter, whose colour they would change.
+  // A loaded template may request another one, as a body does for its weapon. Meanwhile the long frames of Settle drop
+  // out of the frame counter, whose colour they would change.
   // The film of the town's screen opens, or fails, whenever its worker gets to that.
   const auto loaded = [&] {
     const DunmarCinemaPlayback* film = features.objects->cinema.Playback();
@@ -117,7 +117,7 @@ int WindowRig::AllocationsWhileStill(int frames) {
     Until(loaded);
     player.Wait(FrameCounterSeconds);
   } while (!loaded());
-  // What a still screen costs comes again and again; what a worker or the server still had to say comes once.
+  // Allocations of a still screen recur in every attempt; those for late results of a worker or the server do not.
   constexpr int Attempts = 4;
   int allocations = 1;
   for (int attempt = 0; attempt < Attempts && allocations > 0; ++attempt) {

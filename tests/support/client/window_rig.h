@@ -23,28 +23,28 @@ class WindowRig : public WindowSurroundings, public ClientRig {
   explicit WindowRig(RigOptions options = {}, int inhabitants = 0);
   ~WindowRig();
 
-  // A command of the sandbox: "give 57 1000", "party".
+  // Runs a command of the sandbox, such as "give 57 1000" or "party".
   void Command(std::string_view line);
-  // As if the player had chosen a link with this command: "henna".
+  // Acts as if the player had chosen a link with this command, such as "henna".
   void Visit(std::string_view service) { Command(Concat("link ", service)); }
-  // Brings what the sandbox would not say.
+  // Applies a packet that the sandbox would not send.
   void Receive(ByteSpan packet);
   void Receive(std::string_view hex) { Receive(support::FromHex(hex)); }
-  // "#name", ".class" or a piece of a text. It is scrolled into view first. Throws when it is not there.
+  // Scrolls "#name", ".class" or a piece of a text into view and taps it. Throws when it is not there.
   void Tap(std::string_view what);
-  // In the place of what the field holds.
+  // Replaces the text of the field.
   void Type(std::string_view field, std::string_view text);
   void Advance(double seconds);
   void Open(GameWindowKind kind);
   void Settle();
-  // Until the sign-in screen is back.
+  // Disconnects, and returns when the sign-in screen is back.
   void Disconnect();
 
   bool Enabled(std::string_view selector) const { return player.Get(selector)->IsEnabledInTree(); }
-  // Of so many frames in which nothing happens.
+  // Returns the number of allocations in this many frames in which nothing happens.
   int AllocationsWhileStill(int frames = 40);
-  // Keeps the screen at desk and phone size, in Russian and English. Nothing in a rig without graphics; icons
-  // only with the sample game.
+  // Saves pictures of the screen at desktop and phone size, in Russian and English. Does nothing in a rig without
+  // graphics; icons appear only with the sample game.
   void Picture(std::string_view name);
 
   GameWindows& windows;

@@ -6,7 +6,7 @@
 
 namespace support {
 
-// Retries without a pause, and trusts the roots in `http`.
+// Options of a downloader that retries without a pause, and trusts the roots in `http`.
 orvessa::DownloaderOptions ImpatientDownloads(runtime::HttpOptions http, double transferTimeout = 120);
 
 // One run of a program that keeps content: all that it knows of earlier runs is in its storage folder. It pins the
@@ -17,7 +17,7 @@ class ContentClient {
 
   runtime::Task<orvessa::ContentUpdate::Result> Start(orvessa::ContentUpdate::Options options = {},
                                                       runtime::CancelToken token = {}) const;
-  // Runs frames until it has ended.
+  // Starts an update and runs frames until it has ended.
   orvessa::ContentUpdate::Result Update(orvessa::ContentUpdate::Options options = {}) const;
 
   std::shared_ptr<orvessa::AssetBlobDownloader> downloader;

@@ -20,13 +20,13 @@ std::set<std::string> FilesIn(const runtime::FilePath& folder);
 // A publisher with its source files, its server, and the storage of one device.
 class ContentSite {
  public:
-  // One file for each role that a game release needs. Another edition has other bytes in all of them.
+  // Writes one file for each role that a game release needs. Another edition has other bytes in all of them.
   void WriteRequiredRoles(int edition = 0) const;
-  // `path` begins with the kind.
+  // `path` begins with the role, such as "models/".
   void WriteSource(const std::string& path, runtime::ByteSpan content) const;
   orvessa::GameSnapshotIdentity Publish(const orvessa::ReleaseOptions& options = {}) const;
 
-  // Straight into the tree, and out of it.
+  // These write straight into the published tree, and read from it.
   void Offer(const std::string& path, runtime::ByteSpan content) const;
   orvessa::UIBlob OfferBlob(runtime::ByteSpan content) const;
   runtime::Bytes Offered(const std::string& path) const;

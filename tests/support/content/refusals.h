@@ -20,7 +20,7 @@ inline std::string Refusal(const std::function<void()>& step) {
   }
 }
 
-// One way to spoil a good value, and what is then said of it; empty when it stays good.
+// One way to spoil a good value, and the message with which it is then refused; empty when it stays good.
 template <class T>
 struct Spoiling {
   std::function<void(T&)> change;

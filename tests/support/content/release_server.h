@@ -13,36 +13,36 @@
 
 namespace support {
 
-// What an honest server would say to a request.
+// The answer that an honest server would give to a request.
 using HonestAnswer = orvessa::FileAnswer;
 
-// Answers in its place.
+// Answers a request in place of the honest server.
 using Fault = std::function<void(HttpExchange&, HonestAnswer)>;
 
 namespace faults {
 
-// Half the body, and then: the connection closes; silence; `action`, and it closes.
+// Send half the body. Then Cut closes the connection, Stall falls silent, and CutAfter runs `action` and closes it.
 Fault Cut();
 Fault Stall();
 Fault CutAfter(std::function<void()> action);
-// Not a word: the connection closes, or stays open.
+// Send nothing. Nothing closes the connection, Silence keeps it open.
 Fault Nothing();
 Fault Silence();
-// A byte every 20 ms, without a length, for ever.
+// Sends a byte every 20 ms for ever, without a length.
 Fault Trickle();
-// Without a length, as fast as it goes, for ever.
+// Sends bytes as fast as possible for ever, without a length.
 Fault Endless();
-// Content-Length is so much too large.
+// Declares a Content-Length that is `by` bytes too large.
 Fault WrongLength(std::int64_t by);
-// The body is so much too long, without a length.
+// Sends a body that is `by` bytes too long, without a length.
 Fault WrongSize(std::int64_t by);
-// One bit of the body is another.
+// Flips one bit of the body.
 Fault WrongHash();
 Fault Redirect();
 Fault Status(int status);
-// Another file, such as an older release.
+// Sends another file, such as an older release.
 Fault Instead(runtime::Bytes body);
-// The honest answer with a header set, or with an empty value removed.
+// Sends the honest answer with this header set, or removed when `value` is empty.
 Fault Header(std::string name, std::string value);
 
 }  // namespace faults
@@ -54,15 +54,16 @@ class ReleaseServer {
 
   explicit ReleaseServer(runtime::FilePath tree);
 
-  // The content directory.
+  // Address of the content directory.
   runtime::Uri Origin() const;
   runtime::HttpOptions ClientOptions() const { return server.ClientOptions(); }
 
-  // For so many requests whose path contains `part`, after `spared` such have been answered. Earlier rules come first.
+  // Applies the fault to `times` requests whose path contains `part`, after sparing the first `spared` of them. Earlier
+  // rules take precedence.
   void Misbehave(std::string part, Fault fault, int times = Always, int spared = 0);
   void Behave();
 
-  // Those whose path contains `part`, since the last ForgetRequests.
+  // Requests whose path contains `part`, since the last ForgetRequests.
   std::vector<ReceivedRequest> Requests(std::string_view part = {}) const;
   int Count(std::string_view part = {}) const { return static_cast<int>(Requests(part).size()); }
   void ForgetRequests() { forgotten = server.Requests().size(); }
@@ -81,7 +82,7 @@ class ReleaseServer {
   std::mutex gate;
   std::vector<Rule> rules;
   std::size_t forgotten = 0;
-  HttpServer server;  // last: its handlers end before the rest goes
+  HttpServer server;  // last, so that its handlers end before the other members go
 };
 
 }  // namespace support

@@ -18,15 +18,16 @@ class DisplaySite {
 
   void PublishCatalog(std::span<const modelling::CatalogRow> rows);
   void PublishAtlas(std::span<const modelling::AtlasPage> pages);
-  // Item N is "Вещь N" with the icon "icon.N", and one more has an icon that no atlas holds. Each page shows so many of
-  // them, red above and blue below.
+  // Publishes items 0 to count - 1: item N is "Вещь N" with the icon "icon.N". One more item has an icon that no atlas
+  // holds. Each page of the atlas holds `perPage` icons, red above and blue below.
   void PublishItems(int count, int perPage);
-  // Both, as the build has made them. The test program depends on sample_catalog_names and sample_ui_icons.
+  // Publishes the sample game's catalog and atlas, as the build has made them. The test program depends on
+  // sample_catalog_names and sample_ui_icons.
   void PublishSampleGame();
 
   std::shared_ptr<orvessa::CatalogContentSession> OpenCatalog();
   std::shared_ptr<orvessa::UIContentSession> OpenIcons();
-  // Makes it the current one, and retires the one before.
+  // Opens a provider, makes it the current one, and retires the previous one.
   std::shared_ptr<orvessa::MobileDisplayDataProvider> Activate(const std::string& locale = "ru");
   // Runs frames until the current provider has an answer.
   static orvessa::DisplayAnswer Settled(std::string_view kind, int id, int level = 0);

@@ -8,13 +8,13 @@
 
 namespace support {
 
-// While it lives, the built-in resources are those that a test has put here.
+// Replaces the built-in resources with those that a test puts here, for its lifetime.
 class OwnTables {
  public:
   OwnTables() { runtime::SetResourceFolder(folder.Path()); }
   ~OwnTables() { runtime::SetResourceFolder(shipped); }
 
-  // Tables that were read before are forgotten.
+  // Adds a resource. Tables that were read before are forgotten.
   void Put(const std::string& path, std::string_view content, const std::string& kind = "json") const {
     const runtime::FilePath file = folder / (path + "." + kind);
     runtime::MakeFolders(file.parent_path());

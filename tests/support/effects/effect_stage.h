@@ -96,7 +96,7 @@ struct EffectStage {
   }
   void UseLibrary() { assets->UseLibrary(EffectData::Library::Parse(ToJson(catalog), ToJson(items))); }
 
-  // So many server units from the player.
+  // Adds an NPC at `place`, which is in server units from the player.
   WorldEntity& AddActor(int id, WorldPosition place = {}) {
     WorldEntity& actor = world.Entity(id);
     actor.position = place;

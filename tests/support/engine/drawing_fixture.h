@@ -19,8 +19,8 @@ constexpr Pixel Black{0, 0, 0}, White{255, 255, 255}, Red{255, 0, 0}, Green{0, 2
 inline const Vec4 RedLight(1, 0, 0, 1), GreenLight(0, 1, 0, 1), BlueLight(0, 0, 1, 1), WhiteLight(1);
 inline const PropertyId BaseColor("_BaseColor"), BaseMap("_BaseMap");
 
-// A camera without perspective looks from z = -10 at the origin, which lies in the middle of the screen. One metre is
-// 20 pixels. A case fails when it leaves an error with OpenGL or one in the log.
+// Draws with a camera without perspective that looks from z = -10 at the origin, which is in the middle of the screen.
+// One metre is 20 pixels. A case fails when it leaves an OpenGL error, or an error in the log.
 class DrawingFixture : public EngineFixture {
  protected:
   explicit DrawingFixture(const EngineOptions& options = Pictures);
@@ -41,7 +41,7 @@ class DrawingFixture : public EngineFixture {
   MeshRenderer& Square(Vec4 color, Vec3 position = {}) { return Show(quad, Unlit(color), {position}); }
 
   const Bitmap& Shoot();             // draws a frame
-  Pixel At(float x, float y) const;  // of the last shot, in metres
+  Pixel At(float x, float y) const;  // a pixel of the last shot; x and y in metres
   double Counted(std::string_view counter) const;
 
   support::LogLines log;

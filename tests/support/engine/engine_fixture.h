@@ -13,16 +13,16 @@ namespace engine {
 class EngineFixture : public testing::Test {
  protected:
   static constexpr double FrameSeconds = 0.02;
-  /// For cases that look at pixels.
+  /// Options for cases that look at pixels.
   static constexpr EngineOptions Pictures{Graphics::Offscreen, 320, 180};
 
   explicit EngineFixture(const EngineOptions& options = {.graphics = Graphics::None});
   ~EngineFixture() override;
 
   void Step(int frames = 1, double seconds = FrameSeconds);
-  /// Runs frames until `done` holds, leaving workers their time. TimeoutError after three minutes of real time.
+  /// Runs frames until `done` holds, leaving time to the workers. Throws TimeoutError after three minutes of real time.
   void StepUntil(const std::function<bool()>& done);
-  /// Runs frames until the task has ended, and gives its result or throws its error.
+  /// Runs frames until the task has ended, and returns its result or throws its error.
   template <class T>
   auto Await(T task) {
     StepUntil([&] { return task.IsCompleted(); });

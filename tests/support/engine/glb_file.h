@@ -8,16 +8,16 @@
 
 namespace engine::gltf {
 
-/// A file whose text a test may change before it is packed.
+/// A GLB file whose JSON a test may change before it is packed.
 struct GlbFile {
-  /// In the space of files: a flag from (1, 0) to (4, 2) that faces +z, red and green above blue and white. Its left
-  /// edge follows the bone "hip" at (1, 0, 0), its right edge that bone's child "tip" at (4, 0, 0). In the clip "wave"
-  /// the tip rises 2 m in a second; in "turn" the hip turns by 120 degrees about z in two.
+  /// A flag from (1, 0) to (4, 2) in the space of files, which faces +z and is red and green above blue and white. Its
+  /// left edge follows the bone "hip" at (1, 0, 0), its right edge that bone's child "tip" at (4, 0, 0). In the clip
+  /// "wave" the tip rises 2 m in a second; in "turn" the hip turns by 120 degrees about z in two.
   static GlbFile Flag();
-  /// The same without indices, behind so many vertices (a multiple of 3) of triangles without an area.
+  /// The flag without indices, after `unseenVertices` vertices (a multiple of 3) of triangles without an area.
   static GlbFile LargeFlag(std::size_t unseenVertices);
 
-  /// The test fails when `from` is not there.
+  /// Replaces the first `from` in the JSON. The test fails when there is none.
   GlbFile With(std::string_view from, std::string_view to) const;
   GlbFile WithPicture(const Bitmap& picture) const;
   SharedBytes Pack() const;

@@ -15,7 +15,7 @@ namespace {
 thread_local int counters = 0;
 thread_local std::int64_t foreign = 0;
 
-// Only a sanitizer makes the blocks of C libraries count at all. This one also knows who asked for each.
+// Blocks of C libraries are counted only under a sanitizer. The address sanitizer also knows who requested each block.
 #if __has_feature(address_sanitizer)
 void Note(const volatile void* block, std::size_t) {
   if (counters == 0) return;

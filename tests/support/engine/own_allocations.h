@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// Counts what this thread allocates from the moment it is made, but not what the graphics driver does meanwhile.
+// Counts the allocations of the current thread since the object was created, without those of the graphics driver.
 class OwnAllocations {
  public:
   OwnAllocations();

@@ -6,17 +6,17 @@
 #include "engine/ui/controls/list_view.h"
 #include "support/engine/panel_tester.h"
 
-// The loads by which the speed of panels is judged: benchmarks time them, tests count what they cost.
+// Sample interfaces that measure the speed of panels: benchmarks time them, tests count what they cost.
 // Each builds itself on the base sheet and runs no frame.
 namespace engine::ui {
 
 inline const Vec2 LoadScreen{1280, 720};
 
-// 400 elements.
+// A HUD of 400 elements.
 class HudLoad {
  public:
   explicit HudLoad(PanelTester& ui);
-  // 48 plates move and 60 bars scale.
+  // Moves 48 plates and scales 60 bars.
   void Animate();
   // Writes 80 styles, 3 of them new.
   void Arrange();
@@ -35,7 +35,7 @@ class WindowLoad {
   explicit WindowLoad(PanelTester& ui);
   void ChangeText();
   void ScrollByRow();
-  // On the root; the sheet gives all rows other sizes for it.
+  // Toggles a class of the root, for which the sheet gives all rows other sizes.
   void ToggleClass();
 
  private:

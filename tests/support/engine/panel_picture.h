@@ -7,8 +7,8 @@
 
 namespace engine::ui {
 
-// Runs a frame in which no time passes, and gives what this panel alone shows, on black. The picture is kept under
-// this name, which says what it shows.
+// Runs a frame in which no time passes, and returns a picture of this panel alone, on black. The picture is also saved
+// under `name`, which says what it shows.
 Bitmap PictureOf(const Ref<Panel>& panel, std::string_view name);
 
 }  // namespace engine::ui

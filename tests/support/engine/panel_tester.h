@@ -40,48 +40,48 @@ class PanelTester {
 
   // The size is in pixels.
   explicit PanelTester(Vec2 size = {800, 400}, Graphics graphics = Graphics::None);
-  // Looks at a panel of an engine that is there already.
+  // Uses a panel of an existing engine.
   explicit PanelTester(const Ref<Panel>& panel);
   ~PanelTester();
 
   Engine& GetEngine() const { return Engine::Current(); }
   Ref<Panel> GetPanel() const { return panel; }
   Ref<Element> Root() const { return panel->Root(); }
-  // Throws if there is none.
+  // Returns the element that matches, or throws if there is none.
   template <class T = Element>
   Ref<T> Get(std::string_view selector) const {
     const Ref<T> found = Root()->Find<T>(selector);
     if (!found) throw KeyNotFoundError("No such element: " + std::string(selector));
     return found;
   }
-  // Of the first text element there or below.
+  // Returns the text of the first text element at or below the selected element.
   std::string Text(std::string_view selector) const;
   // Parses a sheet and puts it on the root.
   std::shared_ptr<const StyleSheet> AddSheet(std::string_view text);
 
   void Frame(double seconds = FrameSeconds);
-  // Frames that add up to exactly this time.
+  // Runs frames that add up to exactly this time.
   void Wait(double seconds);
 
   void Press(const Place& place, int finger = 0);
   void Move(const Place& place, int finger = 0);
-  // Where the finger is.
+  // Lifts the finger where it is.
   void Release(int finger = 0);
   void Tap(const Place& place, int finger = 0);
-  // Presses, moves in so many frames, and releases.
+  // Presses, moves during this many frames, and releases.
   void Drag(const Place& from, const Place& to, int frames = 8, int finger = 0);
   void MoveMouse(const Place& place);
   void Wheel(const Place& place, float notches);
-  // A frame for each sign.
+  // Types one character per frame.
   void Type(std::string_view text);
   void PressKey(Key key, const Modifiers& modifiers);
   void PressKey(Key key) { PressKey(key, {}); }
-  // Joins the next frame, and runs none.
+  // Adds an event to the input of the next frame, without running it.
   void Inject(InputEvent::Kind kind, int pointer, const Place& place, int button = 0);
 
-  // Of the last frame.
+  // Counts of the last frame.
   const Numbers& Counts() const { return numbers; }
-  // So many more callbacks have to throw before the tester ends.
+  // Expects this many more callbacks to throw before the tester is destroyed.
   void ExpectFailures(int count) { expectedFailures += count; }
 
  private:

@@ -25,6 +25,6 @@ Bitmap KeepPicture(std::string_view name, Bitmap bitmap = ScreenBitmap());
 Pixel PixelAt(const Bitmap& bitmap, int x, int y);  // from the top left, as one looks at it
 // EXPECT_THAT(PixelAt(bitmap, 10, 20), IsAbout({255, 0, 0}))
 testing::Matcher<Pixel> IsAbout(Pixel expected, int tolerance = 3);
-int CountDifferences(const Bitmap& a, const Bitmap& b, int tolerance = 0);  // in pixels; both have one size
+int CountDifferences(const Bitmap& a, const Bitmap& b, int tolerance = 0);  // in pixels; both must have the same size
 
 }  // namespace engine

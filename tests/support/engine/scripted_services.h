@@ -101,7 +101,7 @@ struct ScriptedKeyboard final : SoftKeyboard, Scripted {
   int caret = 0;
   Rect area;  // while it is open
 
-  /// As the player would, at the caret.
+  /// Types at the caret, as the player would.
   void Type(std::string_view typed) {
     text.insert(std::size_t(caret), typed);
     caret += int(typed.size());

@@ -7,11 +7,12 @@
 
 namespace orvessa {
 
-// One endless region that is always loaded. Its ground is where `floor` says; without that, wherever it is asked for.
+// One endless region that is always loaded. Its ground is at the height that `floor` returns; by default that is the
+// height of the position asked for.
 class FlatWorld : public StreamedWorld {
  public:
   std::function<std::optional<float>(Vec3)> floor = [](Vec3 position) { return position.y; };
-  bool reusable = false;  // a teleport needs no opening
+  bool reusable = false;  // true: a teleport needs no opening
 
   std::optional<float> TryGround(Vec3 position) override { return floor(position); }
   std::optional<Vec3> NetworkGroundReady(Vec3 position) override { return TryPreparedNetworkGround(position); }
@@ -20,7 +21,7 @@ class FlatWorld : public StreamedWorld {
     if (!height) return {};
     return Vec3(position.x, *height, position.z);
   }
-  // As if the ground were level below the ray's origin.
+  // Treats the ground as level below the ray's origin.
   std::optional<Vec3> TryWorldPoint(const Ray& ray, float maximum) override {
     const float distance = (floor(ray.origin).value_or(NAN) - ray.origin.y) / ray.direction.y;
     return distance > 0 && distance <= maximum ? std::optional(ray.At(distance)) : std::nullopt;

@@ -17,8 +17,8 @@
 
 namespace orvessa {
 
-// The delivered sample land without anybody in it, seen from behind a player. Who uses it links the sandbox and depends
-// on the target sample_release.
+// The delivered sample land without anybody in it, seen from behind a player. A program that uses it must link the
+// sandbox and depend on the target sample_release.
 class LandTour {
  public:
   struct View {
@@ -53,7 +53,7 @@ class LandTour {
     Await(host.StartupEnded());
   }
 
-  // Until all that is in sight has come. Only the last frames are drawn.
+  // Moves the camera to the view, and waits until everything in sight has loaded. Only the last frames are drawn.
   void Visit(const View& view) {
     constexpr float Behind = 1.2f, EyeHeight = 0.38f, Pitch = 9;
     const Vec3 feet = EnginePosition({view.at.x, view.at.y, view.at.z});

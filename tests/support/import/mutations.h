@@ -10,8 +10,9 @@
 
 namespace support {
 
-// Gives `decode` the file cut at many lengths, and with a few bytes changed. It may succeed or call the data bad: the
-// sanitizers judge the rest. `mend` repairs check sums, so that the changes reach what lies behind them.
+// Calls `decode` with the file cut at many lengths, and with a few bytes changed. It may succeed or throw a DataError
+// or EndOfStreamError: the sanitizers judge the rest. `mend` repairs checksums, so that the changes reach what lies
+// behind them.
 inline void ExpectToSurviveDamage(runtime::ByteSpan file, const std::function<void(runtime::ByteSpan)>& decode,
                                   const std::function<void(runtime::Bytes&)>& mend = {}, int rounds = 2000) {
   using namespace runtime;

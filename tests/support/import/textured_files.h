@@ -15,7 +15,8 @@ using Files = std::map<std::string, runtime::Bytes>;
 orvessa::ProfileMipFile Declared(const Files& files, const std::string& path);
 void WriteAll(const runtime::FilePath& root, const Files& files);
 
-// A square level of 6 by 6 blocks: red above blue, the top row first. `mark` makes its bytes differ from others'.
+// A square mip level in blocks of 6 by 6 pixels: red above blue, the top row first. Levels with another `mark` have
+// other bytes.
 runtime::Bytes AstcLevel(int side, int mark = 0);
 
 // The flag with its picture outside the file, its two companions and its ASTC files.
@@ -28,7 +29,7 @@ struct FlagWithProfile {
   Files files;
 };
 
-// A bank of one package, "Paint", that has a texture of that side for each name.
+// A texture bank of one package, "Paint", with a square texture for each name and side.
 struct SmallBank {
   static inline const std::string SourceHash = std::string(64, 'c');
 

@@ -25,7 +25,7 @@ Bytes Joined(Bytes first, const Bytes& second) {
   return first;
 }
 
-// The head stands for the properties, which are read elsewhere.
+// Stands for the properties of an object, which are read elsewhere.
 const Bytes ObjectHead = {1, 2, 3};
 Bytes Fire() { return Joined(ObjectHead, CapturedBank::FireBody(2)); }
 Bytes Palette() { return Joined(ObjectHead, CapturedBank::PaletteBody()); }

@@ -27,10 +27,10 @@ struct CapturedBank {
   orvessa::MaterialGraph& RobeGraph() { return graphs.graphs[0]; }
   orvessa::MaterialGraph& WeaveGraph() { return graphs.graphs[1]; }
   orvessa::MaterialGraphCatalog Catalog() const { return {graphs, imports}; }
-  // Both manifests in one document.
+  // Both manifests, `render` and `special`, in one document.
   std::string RenderInputs() const;
   orvessa::MaterialTextureCatalog Textures() const;
-  // Its files below the root of a bank, with "material-manifest.json".
+  // The release's files by their path below the root of a bank, with "material-manifest.json".
   Files Pack() const;
 
   orvessa::MaterialGraphSet graphs;

@@ -22,7 +22,7 @@ inline MaterialProperty Flag(std::string name) { return {std::move(name), "", Ma
 inline MaterialProperty ByteOf(std::string name, Byte value) {
   return CapturedBank::Property(std::move(name), 1, Bytes{value});
 }
-// Links lead to the nodes after the first three, in order: they are textures.
+// A link from the property `field` to `node`.
 inline MaterialLink To(std::string field, const MaterialNode& node) {
   return {std::move(field), node.object, node.className, node.exportIndex};
 }
@@ -51,7 +51,7 @@ inline std::vector<MaterialGraph> Surfaces() {
   return graphs;
 }
 
-// One colour for each texture of the graphs, by name.
+// Adds an image of one colour for each texture of the graphs. `colors` has the colours by the textures' names.
 inline void Paint(const std::vector<MaterialGraph>& graphs, const std::map<std::string, Pixel>& colors,
                   CapturedImageSet& set, Files& files) {
   for (const MaterialGraph& graph : graphs) {

@@ -7,9 +7,10 @@
 
 namespace orvessa {
 
-/// One group of packaged NPCs: each is the flag in the cloth of the captured bank, and the first has its clips apart.
+/// One group of packaged NPCs: each is the flag in the cloth of the captured bank. The first has its clips in files of
+/// their own.
 struct CapturedNPCPackage {
-  /// Gives the hash of its manifest, which `change` may spoil before.
+  /// Writes the package and returns the hash of its manifest, which `change` may spoil first.
   std::string Write(const support::TempFolder& folder, const std::function<void(std::string&)>& change = {}) const;
 
   std::string root, recoveryGroup;

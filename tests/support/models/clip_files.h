@@ -24,7 +24,7 @@ struct ClipFiles {
 
   /// Writes a blob below the folder.
   static UIBlob Store(const support::TempFolder& folder, const std::string& root, const SharedBytes& file);
-  /// The bank of both clips. It has written its files and its manifest.
+  /// Writes the files and the manifest of a bank of both clips, and returns the manifest.
   static ModelAnimationManifest Write(const support::TempFolder& folder, const std::string& root);
 
  private:

@@ -9,7 +9,7 @@ namespace support {
 
 // A model container whose sections a test may change before it is packed.
 struct ContainerFile {
-  // DATA comes first, and always begins here.
+  // Offset of the section DATA, which always comes first.
   static constexpr std::uint32_t DataStart = 512;
 
   // The node "hip" has two triangles: "cape", which follows its child "tip", and the static "plate". Their material
@@ -25,7 +25,7 @@ struct ContainerFile {
     return changed;
   }
   runtime::Bytes Pack() const;
-  // Makes the check sums of a damaged file right again, as far as its table allows.
+  // Corrects the checksums of a damaged file, as far as its table allows.
   static void Mend(runtime::Bytes& file);
 
   std::map<std::string, runtime::Bytes> sections;

@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-// One part for each surface.
+// A model with one part for each surface.
 SharedBytes TwoFlags() {
   const gltf::GlbFile flag = gltf::GlbFile::Flag();
   const std::size_t begin = flag.json.find("{\"attributes\""), end = flag.json.find("]}],\n\"materials\"");

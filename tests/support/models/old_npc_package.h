@@ -16,13 +16,13 @@ struct OldNPCPackage {
   OldNPCPackage(const support::TempFolder& folder, std::string root);
 
   std::string Index() const;
-  /// Gives the hash of the index.
+  /// Writes this index, and returns its hash.
   std::string Write(const std::string& index) const;
 
   const support::TempFolder& folder;
   const std::string root;
   std::vector<ProfileMipFile> files;  // the model first
-  std::string imagesHash;             // of the manifest of the pictures
+  std::string imagesHash;             // of the pictures' manifest
 };
 
 }  // namespace orvessa

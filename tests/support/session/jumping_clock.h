@@ -6,9 +6,9 @@
 
 namespace support {
 
-// A ManualClock walks from timer to timer, so a loop on a worker may or may not see the times in between. This one is
-// at the end of the step before the first timer fires: whatever wakes up sees the same time, however the threads are
-// run.
+// A manual clock that jumps to the end of a step before the first timer fires: whatever wakes up sees the same time,
+// however the threads are scheduled. A ManualClock walks from timer to timer instead, so a loop on a worker may or may
+// not see the times in between.
 class JumpingClock final : public runtime::Clock {
  public:
   double Now() const override { return now; }
@@ -19,13 +19,13 @@ class JumpingClock final : public runtime::Clock {
     return timer;
   }
 
-  // From one thread.
+  // Call it from one thread only.
   void Advance(double seconds) {
     now = now + seconds;
     timers.Advance(seconds);
   }
   int Timers() const { return timers.Timers(); }
-  // Until the timer that was set last falls due.
+  // Seconds until the timer that was set last falls due.
   double NewestWait() const { return newestDue - now; }
 
  private:

@@ -14,7 +14,8 @@
 
 namespace orvessa {
 
-// Draws with % from a generator that is the same everywhere, so a failure repeats on every machine.
+// Damages packets at random. Its generator and % give the same numbers everywhere, so a failure repeats on every
+// machine.
 class Vandal {
  public:
   Bytes Damage(Bytes packet) {
@@ -50,8 +51,8 @@ class Vandal {
   std::mt19937 random{520};
 };
 
-// After every throw the address sanitizer sweeps a record that is as large as the thread's stack. With so many throws a
-// small stack saves most of the time.
+// Runs `work` on a thread with a small stack. After every throw the address sanitizer sweeps a record that is as large
+// as the thread's stack, which would take most of the time of a test that throws so often.
 inline void OnSmallStack(std::function<void()> work) {
   const auto run = [](void* step) -> void* {
     EXPECT_NO_THROW((*static_cast<std::function<void()>*>(step))());
@@ -66,9 +67,9 @@ inline void OnSmallStack(std::function<void()> work) {
   pthread_attr_destroy(&attributes);
 }
 
-// Gives the store its valid packets in turn, and before each of them copies of it that are cut and mutated. It may
-// decline one, take it or throw a DataError; unless it took it, it equals its copy from before. For answers, pass a
-// store that waits.
+// Gives the store its valid packets in turn, each after cut and mutated copies of it. The store may decline a damaged
+// packet, take it or throw a DataError; unless it has taken the packet, it must not have changed. For packets that are
+// answers, pass a store that is waiting for them.
 template <class Store>
 void ExpectSurvivesDamage(Store store, const std::vector<Bytes>& valid) {
   constexpr int Blows = 400;

@@ -201,7 +201,8 @@ TEST_F(Images, OfAViewportShareAnIconUntilTheLastLetsGo) {
   EXPECT_THROW(viewport->Bind(first, IconKey::Item(0)), DisposedError);
 }
 
-// The viewport has room for all images but the cache not for their pages; then for hardly more than are in sight.
+// First the viewport has room for all images, but the cache has none for their pages; then the viewport has room for
+// hardly more than are in sight.
 class LongList : public IconFixture, public testing::WithParamInterface<int> {};
 INSTANTIATE_TEST_SUITE_P(Room, LongList, testing::Values(512, 8));
 
@@ -270,7 +271,7 @@ TEST_F(Images, LeaveThePagesOffTheGpuWhereTheDriverWouldUnpackThem) {
   EXPECT_EQ(Cache::PageCount(), Cache::MaximumPages);
 }
 
-// Windows, cards and server's pages of a whole evening, one after the other.
+// Shows the windows, cards and server's pages of a whole evening, one after the other.
 TEST_F(Images, AreLetGoOfWhenNobodyShowsThem) {
   constexpr int Count = 1200, PerPage = 20, AtOnce = 60;
   Publish(Count, PerPage);

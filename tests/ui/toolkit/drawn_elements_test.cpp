@@ -34,7 +34,7 @@ std::vector<float> ShapeOf(const DrawList& list) {
   return shape;
 }
 
-// Without their alpha, which soft edges change.
+// Returns the colours of a list without their alpha, which soft edges change.
 std::set<std::uint32_t> ColorsOf(const DrawList& list) {
   std::set<std::uint32_t> colors;
   for (const DrawVertex& vertex : list.Vertices()) colors.insert(vertex.color | 0xff000000);

@@ -1,4 +1,4 @@
-// Pictures for people to look at, and what only pixels can tell.
+// Saves pictures for people to look at, and checks what only pixels can tell.
 #include <gmock/gmock.h>
 
 #include "engine/gui/gui.h"
@@ -49,7 +49,7 @@ class Gallery : public testing::Test {
   }
 
   Ref<Element> Row() const { return ToolkitUI::Box(page, "row wrap"); }
-  // Of the last picture; the place is a share of the element's size.
+  // Returns a pixel of the last picture. The place is a share of the element's size.
   Pixel PixelOf(const Ref<Element>& element, Vec2 place) const {
     const Vec2 at = (element->PanelRect().Position() + element->PanelRect().Size() * place) * scale;
     return PixelAt(picture, int(at.x), int(at.y));
@@ -78,7 +78,7 @@ TEST_F(Gallery, Glyphs) {
   for (const std::string_view kind : kinds) specimen(kind)->Insert(0, Make<ToolkitGlyph>(kind))->SetName(kind);
   for (const char* kind : {"eye", "eye-off", "rotate-left", "rotate-right", "delete", "account", "chevron", "sliders"})
     specimen(kind)->Insert(0, Make<AuthLobbyGlyph>(kind))->Set(style::Margin, 12);
-  // The heavy ones are made for small places, where their line weighs as much as that of the others.
+  // The heavy glyphs are made for small places, where their line weighs as much as that of the others.
   player.AddSheet(
       "#trash, #weight, #search, #gauge, #page-back, #page-next { width: 28px; height: 28px; margin: 8px; }");
   Keep("glyphs");

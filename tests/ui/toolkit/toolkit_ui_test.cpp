@@ -13,7 +13,7 @@
 namespace orvessa {
 namespace {
 
-// "class[children]", with the text of a label in place of its children.
+// Describes the elements as "class[children]", with the text of a label in place of its children.
 std::string Outline(const Ref<Element>& parent) {
   std::vector<std::string> children;
   for (int i = 0; i < parent->Count(); ++i) {

@@ -9,7 +9,8 @@
 #include "world/weather/server_weather.h"
 #include "world/weather/weather_sounds.h"
 
-// The numbers here were worked out apart from the code: players with different versions must have the same weather.
+// The numbers here were calculated independently of the code: players with different versions must have the same
+// weather.
 namespace orvessa {
 namespace {
 
@@ -102,7 +103,7 @@ TEST(WeatherSounds, AreTheSameEverywhere) {
     EXPECT_FLOAT_EQ(std::max(std::ranges::max(samples), -std::ranges::min(samples)), peak);
 }
 
-// Cloudy from minute 1000, rain from 1060 to 1120.
+// A forecast: cloudy from minute 1000, rain from 1060 to 1120.
 Bytes Timeline(std::string_view version, std::string_view millis) {
   return support::FromHex(Concat("fe 100f ", version, " 03000000 09000000 ", millis, " 0000803e 0000003f 00000000 02",
                                  "e8030000 3c00 01 00 00000000 0000 0000  24040000 3c00 03 00 0000803f 0000 0000"));

@@ -215,7 +215,7 @@ TEST_F(Environment, OnceWarmItAllocatesNothing) {
 
 TEST(SeaMap, OnlyLargeBodiesAreSea) {
   constexpr int Tile = 32768;
-  // 2.3 tiles together.
+  // Two bodies of water that cover 2.3 tiles together.
   const auto sea = [](int step) {
     return SeaMap::Of(std::array<WaterZones::Box, 2>{{{0, 0, 4096, Tile, -900, 0}, {-71270, 0, 0, Tile, -900, step}}});
   };

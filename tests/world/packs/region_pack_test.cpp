@@ -22,8 +22,8 @@ using testing::ThrowsMessage;
 
 constexpr std::string_view Region = "maps/world-1-1/1_1";
 
-// One cell "c1" at (0, 0, 2). A triangle that faces -z is its three meshes: "oak" in red, its impostor, and "land" with
-// a terrain material. Another lies as ground at the height 1.
+// A pack with one cell "c1" at (0, 0, 2). Its three meshes are the same triangle, which faces -z: "oak" in red, its
+// impostor, and "land" with a terrain material. Another triangle lies as ground at the height 1.
 struct PackFile {
   PackFile() {
     const std::string triangle =

@@ -19,7 +19,7 @@ using testing::IsEmpty;
 
 const std::string Hash(64, 'a');
 
-// A text with one piece replaced, and what the reader says to it.
+// Replaces one piece of a text, for which the reader must give this refusal.
 struct Mutation {
   std::string what, with, refusal;
 
@@ -132,7 +132,7 @@ TEST(WorldStreamingRankTest, RingsSectorsAndTheFit) {
 
 class RegionStreamingCatalogTest : public testing::Test {
  protected:
-  // A cube of 10 m whose lowest corner in the engine's space is given.
+  // Adds a chunk: a cube of 10 m whose lowest corner in the engine's space is given.
   void Add(const std::string& id, double x, double z, double y = 0, double height = 10) {
     const ProfileMipFile file{id + ".glb", Hash, 20};
     source.chunks.push_back({id, file, {-x, y, z}, {{-x - 10, y, z}, {-x, y + height, z + 10}}});

@@ -12,7 +12,7 @@
 namespace orvessa {
 using namespace engine;
 
-// An anchor to put things under.
+// An engine with an anchor for the objects of a chunk.
 class ChunkFixture : public EngineFixture {
  protected:
   ChunkFixture() { engine.device.facts.memoryMb = 8192; }
@@ -20,7 +20,7 @@ class ChunkFixture : public EngineFixture {
   Material& Paint(std::string name, std::string_view shader = "Mobile/WorldLit") {
     return *materials.emplace_back(Material::Create(*engine.resources.ShaderAt(shader), std::move(name)));
   }
-  // A cube of 1 m, or so many of them in one place.
+  // Adds a cube of 1 m, or this many of them in one place.
   MeshRenderer& Put(std::string name, const Pose& pose, Material& material, int cubes = 1) {
     const MeshData cube = MeshData::Cube();
     MeshData data = cube;

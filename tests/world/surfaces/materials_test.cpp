@@ -21,7 +21,7 @@ class WorldMaterials : public ChunkFixture {
  protected:
   static GlbFile Rigid() { return GlbFile::Flag().With(R"("skin":0,)", ""); }
 
-  // What its one renderer is drawn with after all passes.
+  // Imports a file, and returns the material of its only renderer after all passes.
   Material& Imported(const GlbFile& file) {
     const SharedBytes glb = file.Pack();
     const std::vector<std::shared_ptr<gltf::AddOn>> addOns{std::make_shared<Cache::Owner>()};

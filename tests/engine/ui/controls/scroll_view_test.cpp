@@ -19,7 +19,7 @@ class Scrolling : public testing::Test {
       .slider-handle { width: 20px; height: 20px; })");
   }
 
-  // A window whose list is 200 high and has rows of 50.
+  // Builds a window with a list that is 200 high and has rows of 50.
   void Build(int rows = 40, const char* window = "shop") {
     ui.Root()->Clear();
     const Ref<Element> frame = ui.Root()->Add();

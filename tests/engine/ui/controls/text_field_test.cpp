@@ -36,13 +36,13 @@ class TextFields : public testing::Test {
     field->Focus();
     ui.Frame();
   }
-  // A window that is thrown away and built anew after every edit.
+  // Replaces the field, now and after every edit, like a window that is rebuilt.
   void Rebuild(std::string text) {
     ui.Root()->Clear();
     field = Add({}, std::move(text));
     field->OnChange([this](const std::string& now, const std::string&) { Rebuild(now); });
   }
-  // "|" is the caret, "[" the anchor if it stands elsewhere.
+  // Returns the text with "|" at the caret, and "[" at the anchor if that is elsewhere.
   std::string State() const {
     std::string text = field->Value();
     text.insert(field->Caret(), "|");

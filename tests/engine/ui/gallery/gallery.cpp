@@ -50,8 +50,8 @@ constexpr std::string_view Sheet = R"(
 .long-row { flex-direction: row; padding: 0 12px 0 0; border-width: 0 0 1px 0; border-color: rgba(241, 235, 223, 0.1); }
 .failure { text-color: #f59a86; font-size: 12px; margin: 4px 0 0 0; }
 )";
-// In units: below the first the states of a control no longer fit on one line, from the second on the samples stand
-// beside them.
+// Widths in units. Below the first, the states of a control no longer fit on one line; from the second on, the samples
+// stand beside them.
 constexpr float NarrowBelow = 826, WideFrom = 1280;
 
 using Drawing = void (*)(Painter&);

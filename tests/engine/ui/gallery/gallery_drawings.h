@@ -2,7 +2,7 @@
 
 #include "engine/draw/painter.h"
 
-// What the gallery draws by hand. Items fill a cell of 50 units; the others fit the box that is named.
+// Vector drawings of the gallery. Items fill a cell of 50 units; the others fit a box of the size that follows them.
 namespace engine::ui::drawings {
 
 void Sword(Painter& painter);

@@ -20,7 +20,7 @@ bool IsInFlow(const Element& element) {
   return element.IsVisible() && element.Resolved(style::Position) == Position::Relative;
 }
 
-// Nothing sticks out of its parent or lies on a sibling, and every text has the room that it needs.
+// Checks that nothing sticks out of its parent or lies on a sibling, and that every text has the room that it needs.
 void ExpectTidy(const Element& element) {
   if (const auto* text = dynamic_cast<const TextElement*>(&element)) {
     const Vec2 room = element.ContentRect().Size(), needed = text->Measure(text->Text(), room.x);

@@ -46,7 +46,7 @@ void TypeInAWindow() {
   Screen& screen = *ui.GetEngine().device.screen;
   ui.Frame();
 
-  // There is no window manager that would give it the keys.
+  // Without a window manager, the window has to be given the focus.
   RealPlayer player(ui);
   ASSERT_TRUE(player.Do("search --sync --onlyvisible --name Typing windowfocus mousemove --window %1 100 50",
                         [&] { return ui.GetEngine().HasFocus() && ui.GetEngine().input.Pointer().x == 100; }));
