@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view EnchantStatNames[] = {L::N("Физическая атака"), L::N("Магическая атака"),
                                                  L::N("Физическая защита"), L::N("Магическая защита")};
 constexpr std::string_view ArmorType = L::N("Тип брони"), Weight = L::N("Вес"), ShotUse = L::N("Расход зарядов");
-constexpr std::string_view GradeKey = "Ранг";  // not translated
+constexpr std::string_view GradeKey = "Ранг";  // untranslated
 
 struct Stat {
   std::string_view line, key{}, value{};  // a line without a colon has neither key nor value

@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::string_view ChoiceKey = "mobile.ui.language", ManifestName = "languages";
 constexpr const char *Russian = "ru", *English = "en";
-constexpr const char* RussianName = "Русский";  // not translated
+constexpr const char* RussianName = "Русский";  // untranslated
 constexpr std::size_t LargestOverride = 64 << 20;
 
 struct ManifestRecord {

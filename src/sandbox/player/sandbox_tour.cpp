@@ -10,7 +10,7 @@ Task<> TakeSandboxTour(SandboxPlayer* player, SandboxServers* servers, std::stri
   if (!co_await player->Create(name)) throw InvalidOperationError(player->Status());
   co_await player->Enter(name);
   co_await player->WalkTo(Well);
-  co_await player->Say("Добрый вечер!");    // not translated
+  co_await player->Say("Добрый вечер!");    // untranslated
   servers->RunCommand("teleport pasture");  // the server's walkers cannot get around the houses
   co_await player->Until([&] { return player->Self().position != Well; });
   co_await player->AttackBeast();

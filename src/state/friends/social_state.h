@@ -21,7 +21,7 @@ struct SocialOpcode {
     FriendList = 0x58,
     FriendStatus = 0x59,
     ClanRoster = 0x5A,
-    ClanMemberAdded = 0x5B,  // also a ship's position, which is always shorter
+    ClanMemberAdded = 0x5B,  // shared: a ship's position is always shorter
     ClanMemberChanged = 0x5C,
     ClanMemberDeleted = 0x5D,
     FullFriendList = 0x75,

@@ -12,8 +12,8 @@ namespace orvessa {
 
 struct ObservationOpcode {
   enum : int {
-    ObserverStart = 0xDF,  // shared opcode, told apart by its length
-    ObserverEnd = 0xE0,    // likewise
+    ObserverStart = 0xDF,  // shared: told by its length
+    ObserverEnd = 0xE0,    // shared: told by its length
     MatchEnd = Extended(0x2D),
     UserInfo = Extended(0x7B),
     Mode = Extended(0x7D),

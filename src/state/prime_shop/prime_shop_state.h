@@ -12,7 +12,7 @@ namespace orvessa {
 
 struct PrimeShopOpcode {
   enum : int {
-    OpenMarker = Extended(0x39),  // shared opcode, told apart by its text
+    OpenMarker = Extended(0x39),  // shared: told by its text
     Points = Extended(0xD7),
     List = Extended(0xD8),
     Money = Extended(0xD9),

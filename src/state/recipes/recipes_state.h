@@ -17,7 +17,7 @@ struct RecipeOpcode {
     OwnShop = 0xDE,
     ShopList = 0xDF,
     ShopDetails = 0xE0,
-    ShopSign = 0xE1,  // shared with the world, which handles the sign
+    ShopSign = 0xE1,  // shared: the world handles the sign
   };
 };
 
