@@ -319,7 +319,7 @@ void MainMailState::DropWhatIsGone() {
     const auto item = std::ranges::find(available, chosen.first, &InventoryItem::objectId);
     return item == available.end() || item->count < chosen.second;
   };
-  if (std::erase_if(selected, isGone) == 0) return;
+  if (std::erase_if(draft.items, isGone) == 0) return;
   SelectionChanged();
   notice = L::T("Из письма убрано то, чего в сумке больше нет в таком количестве.");
   ++revision;

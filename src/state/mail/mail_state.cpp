@@ -12,6 +12,14 @@ namespace {
 
 constexpr std::int32_t MoneyItemId = 57;
 
+std::string AnswerKey(std::string_view recipient, std::string_view subject) { return Concat(recipient, '\n', subject); }
+
+// Returns whether the letter contains more than an answer begins with.
+bool IsBegun(const MailDraft& letter) {
+  const bool addressed = !IsBlank(letter.recipient) && letter.answers != AnswerKey(letter.recipient, letter.subject);
+  return addressed || !IsBlank(letter.body) || !letter.items.empty();
+}
+
 }  // namespace
 
 void MainMailState::Begin(MailOperation next, double now, std::string text) {
@@ -56,11 +64,12 @@ bool MainMailState::ShowCompose(std::string_view recipient, std::string_view sub
   if (!recipient.empty()) {
     TakeUp({.recipient = std::string(recipient),
             .subject = std::string(subject),
-            .answers = Concat(recipient, '\n', subject)});
-  } else if (!interrupted.empty() && IsBlank(draft.body) && selected.empty()) {
+            .answers = AnswerKey(recipient, subject)});
+  } else if (!interrupted.empty() && !IsBegun(draft)) {
     TakeUpLast();  // the answer was not begun after all
   }
   notice.clear();
+  DropWhatIsGone();
   view = MailView::Compose;
   ++revision;
   return true;
@@ -201,9 +210,9 @@ void MainMailState::TakeUp(MailDraft next) {
     next = std::move(*begun);
     interrupted.erase(begun);
   }
-  if (!IsBlank(draft.body)) interrupted.push_back(std::move(draft));
+  if (IsBegun(draft)) interrupted.push_back(std::move(draft));
   draft = std::move(next);
-  ClearSelection();
+  SelectionChanged();
 }
 
 void MainMailState::TakeUpLast() {
@@ -212,7 +221,7 @@ void MainMailState::TakeUpLast() {
     draft = std::move(interrupted.back());
     interrupted.pop_back();
   }
-  ClearSelection();
+  SelectionChanged();
 }
 
 std::vector<MailDraft> MainMailState::Unsent() const {
@@ -222,6 +231,7 @@ std::vector<MailDraft> MainMailState::Unsent() const {
 }
 
 bool MainMailState::Edit(MailDraft next) {
+  next.items = draft.items;
   next.answers = draft.answers;
   if (!CanEdit() || draft == next) return false;
   draft = std::move(next);
@@ -232,11 +242,6 @@ bool MainMailState::Edit(MailDraft next) {
 void MainMailState::SelectionChanged() {
   ++selectionRevision;
   ++draftRevision;
-}
-
-void MainMailState::ClearSelection() {
-  selected.clear();
-  SelectionChanged();
 }
 
 bool MainMailState::BeginItems(double now) {
@@ -252,12 +257,12 @@ bool MainMailState::BeginItems(double now) {
 bool MainMailState::Select(std::int32_t objectId, std::int64_t count) {
   if (!CanEdit() || count < 0) return false;
   if (count == 0) {
-    if (selected.erase(objectId) == 0) return false;
+    if (draft.items.erase(objectId) == 0) return false;
   } else {
     const auto item = std::ranges::find(available, objectId, &InventoryItem::objectId);
-    const bool full = selected.size() >= MainMailCodec::MaximumAttachments && !selected.contains(objectId);
+    const bool full = draft.items.size() >= MainMailCodec::MaximumAttachments && !draft.items.contains(objectId);
     if (!itemsReady || item == available.end() || item->count < count || full) return false;
-    selected[objectId] = count;
+    draft.items[objectId] = count;
   }
   notice.clear();
   SelectionChanged();
@@ -268,14 +273,14 @@ bool MainMailState::Select(std::int32_t objectId, std::int64_t count) {
 std::vector<MainMailSelection> MainMailState::Selection() const {
   std::vector<MainMailSelection> chosen;
   for (const InventoryItem& item : available) {
-    if (const auto found = selected.find(item.objectId); found != selected.end())
+    if (const auto found = draft.items.find(item.objectId); found != draft.items.end())
       chosen.push_back({item.objectId, found->second});
   }
   return chosen;
 }
 
 bool MainMailState::BeginFee(double now) {
-  if (!CanEdit() || !itemsReady || selected.empty() || IsBlocked(MailOperation::Fee)) return false;
+  if (!CanEdit() || !itemsReady || draft.items.empty() || IsBlocked(MailOperation::Fee)) return false;
   quotedSelection = selectionRevision;
   Begin(MailOperation::Fee, now, L::T("Ожидаем ответ сервера…"));
   return true;
@@ -289,7 +294,7 @@ std::optional<std::int64_t> MainMailState::Payment() const {
   return amount && *amount > 0 ? amount : std::nullopt;
 }
 
-std::int64_t MainMailState::Postage() const { return messageFee + slotFee * std::int64_t(selected.size()); }
+std::int64_t MainMailState::Postage() const { return messageFee + slotFee * std::int64_t(draft.items.size()); }
 
 std::string MainMailState::ObstacleToSend(std::int64_t ostra) const {
   using R = MainMailRequests;
@@ -302,13 +307,13 @@ std::string MainMailState::ObstacleToSend(std::int64_t ostra) const {
   if (!R::ValidText(draft.subject, MainMailCodec::MaximumSubjectLength) ||
       !R::ValidText(draft.body, MainMailCodec::MaximumBodyLength))
     return L::T("Проверьте тему и текст письма.");
-  if (!Payment() || (draft.cod && selected.empty()))
+  if (!Payment() || (draft.cod && draft.items.empty()))
     return L::T("Для оплаты при получении нужны вложения и положительная сумма.");
-  if (!selected.empty() && (!itemsReady || Selection().size() < selected.size()))
+  if (!draft.items.empty() && (!itemsReady || Selection().size() < draft.items.size()))
     return L::T("Обновите список предметов для вложений.");
   for (const InventoryItem& item : available) {
-    const auto sent = selected.find(item.objectId);
-    if (item.itemId == MoneyItemId && sent != selected.end() && __builtin_sub_overflow(ostra, sent->second, &ostra))
+    const auto sent = draft.items.find(item.objectId);
+    if (item.itemId == MoneyItemId && sent != draft.items.end() && __builtin_sub_overflow(ostra, sent->second, &ostra))
       return L::T("Недопустимая сумма вложения.");
   }
   return ostra < Postage() ? L::T("Недостаточно остры для почтового сбора с учётом вложений.") : "";

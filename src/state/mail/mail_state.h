@@ -33,7 +33,8 @@ struct MailDraft {
   std::string recipient, subject, body;
   bool cod = false;  // paid for on delivery
   std::string payment = "0";
-  std::string answers{};  // for an answer: the recipient and subject with which it was begun
+  std::map<std::int32_t, std::int64_t> items{};  // counts of the chosen items, by object id
+  std::string answers{};                         // for an answer: the recipient and subject with which it was begun
 
   bool operator==(const MailDraft&) const = default;
 };
@@ -123,7 +124,7 @@ class MainMailState {
   const std::vector<InventoryItem>& Available() const { return available; }
   bool ItemsReady() const { return itemsReady; }
   bool CanLoadItems() const { return CanEdit() && !IsBlocked(MailOperation::Items); }
-  const std::map<std::int32_t, std::int64_t>& Selected() const { return selected; }
+  const std::map<std::int32_t, std::int64_t>& Selected() const { return draft.items; }
   // The chosen items, in the order of the loaded list.
   std::vector<MainMailSelection> Selection() const;
   // Returns 0 without payment on delivery, and nothing when the price is not a valid sum.
@@ -157,7 +158,6 @@ class MainMailState {
   static bool IsMutation(MailOperation which) { return which >= MailOperation::Send; }
   bool CurrentAttachment(MailBoard which) const;
   void SelectionChanged();
-  void ClearSelection();
   void TakeUp(MailDraft next);
   // Makes the letter that was interrupted last the draft, or empties the draft when there is none.
   void TakeUpLast();
@@ -203,9 +203,8 @@ class MainMailState {
   std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
 
   MailDraft draft;
-  std::vector<MailDraft> interrupted;  // non-empty letters that an answer has interrupted
+  std::vector<MailDraft> interrupted;  // letters that an answer has interrupted
   std::int64_t sentDraft = 0;          // the revision of the draft when it was sent
-  std::map<std::int32_t, std::int64_t> selected;
   std::vector<InventoryItem> available;
   bool itemsReady = false;
   std::optional<std::int32_t> announcedItems;

@@ -200,16 +200,19 @@ TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
 
 TEST_F(Mail, ALetterThatAnAnswerInterruptsComesBack) {
   Write();
+  mail.Edit({.recipient = "Эйра"});
+  mail.Select(71, 2);
+  const MailDraft parcel = mail.Draft();
   mail.ShowCompose("Лада", "Re: Хлеб");
-  EXPECT_EQ(mail.Draft().body, "");
+  EXPECT_TRUE(mail.Draft().recipient == "Лада" && mail.Selected().empty());
   mail.ShowCompose();
-  EXPECT_EQ(mail.Draft().body, "Длинное письмо") << "nothing has been answered";
+  EXPECT_EQ(mail.Draft(), parcel) << "nothing has been answered";
 
   mail.ShowCompose("Лада", "Re: Хлеб");
   mail.Edit({.recipient = "Лада", .subject = "Re: Хлеб", .body = "Спасибо"});
   ASSERT_TRUE(mail.BeginSend(0, 1000));
   Take("fe b500 01000000");
-  EXPECT_EQ(mail.Draft().body, "Длинное письмо");
+  EXPECT_EQ(mail.Draft(), parcel);
 }
 
 TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
