@@ -184,7 +184,7 @@ MainCommerceState::Outcome MainCommerceState::ReadMerchant(WireReader& reader) {
     now.inventorySlots = slots;
     now.buy = std::move(rows);
     now.sell = now.refund = Fresh<PricedItems>();
-    now.pending = now.saleCompleted = false;
+    now.pending = false;
     return {Change::Content, CommerceNews::Begun};
   }
   if (window == MerchantWindow::SellLists) {
@@ -192,14 +192,11 @@ MainCommerceState::Outcome MainCommerceState::ReadMerchant(WireReader& reader) {
     Snapshot<PricedItems> sell = Prices(reader, PriceList::Sale), refund = Prices(reader, PriceList::Refund);
     const bool completed = CheckedFlag(reader.C(), "Invalid transaction flag");
     reader.End();
-    const bool open = now.kind == CommerceKind::Shop;
-    if (open) {
-      now.inventorySlots = slots;
-      now.sell = std::move(sell);
-      now.refund = std::move(refund);
-      now.saleCompleted = completed;
-    }
-    return {open ? Change::Content : Change::None, now.saleCompleted ? CommerceNews::Settled : CommerceNews::Other};
+    if (now.kind != CommerceKind::Shop) return Change::None;
+    now.inventorySlots = slots;
+    now.sell = std::move(sell);
+    now.refund = std::move(refund);
+    return {Change::Content, completed ? CommerceNews::Settled : CommerceNews::Other};
   }
   if (window == MerchantWindow::Close) {
     const int value = reader.C();

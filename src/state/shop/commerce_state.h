@@ -76,7 +76,6 @@ class MainCommerceState {
   bool Pending() const { return now.pending; }
   bool OwnConfirmed() const { return now.ownConfirmed; }
   bool OtherConfirmed() const { return now.otherConfirmed; }
-  bool SaleCompleted() const { return now.saleCompleted; }
   TradeResult LastTradeResult() const { return now.lastTradeResult; }
   const Snapshot<PricedItems>& Buy() const { return now.buy; }
   const Snapshot<PricedItems>& Sell() const { return now.sell; }
@@ -115,7 +114,7 @@ class MainCommerceState {
     CommerceKind kind = CommerceKind::Closed;
     std::int64_t money = 0;
     std::int32_t listId = 0, inventorySlots = 0, warehouseType = 0, partnerId = 0, partnerLevel = 0, inviterId = 0;
-    bool pending = false, ownConfirmed = false, otherConfirmed = false, saleCompleted = false;
+    bool pending = false, ownConfirmed = false, otherConfirmed = false;
     TradeResult lastTradeResult = NoTrade;
     Snapshot<PricedItems> buy = Fresh<PricedItems>(), sell = buy, refund = buy;
     Snapshot<std::vector<InventoryItem>> available = Fresh<std::vector<InventoryItem>>();

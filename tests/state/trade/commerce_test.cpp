@@ -86,14 +86,14 @@ TEST_F(Commerce, AMerchantHasThreeLists) {
   EXPECT_TRUE(store.Kind() == CommerceKind::Shop && store.Money() == 1000 && store.ListId() == 101);
   EXPECT_TRUE(store.Buy()->at(0).unlimitedStock && !store.Buy()->at(1).unlimitedStock);
   EXPECT_EQ(store.Buy()->at(0).price, 40);
-  Take({SellLists});
-  EXPECT_TRUE(store.SaleCompleted() && store.Refund()->at(0).refundIndex == 5 &&
-              store.Sell()->at(0).item.objectId == 70);
+  EXPECT_EQ(store.Apply(FromHex(SellLists)), CommerceNews::Settled);
+  EXPECT_TRUE(store.Refund()->at(0).refundIndex == 5 && store.Sell()->at(0).item.objectId == 70);
   const std::int64_t content = store.ContentRevision();
   Take({"feb900 02000000 01", "feb900 03000000 01000000 00000000 0a000000"});
   EXPECT_TRUE(store.Kind() == CommerceKind::Shop && store.ContentRevision() == content);
   Take({"feb900 02000000 00"});
   EXPECT_EQ(store.Kind(), CommerceKind::Closed);
+  EXPECT_EQ(store.Apply(FromHex(SellLists)), CommerceNews::Other) << "the sale was settled before";
 }
 
 TEST_F(Commerce, AWarehouseTakesOnlyTheListOfItsHeader) {
