@@ -17,6 +17,7 @@ void ClanSearchWindow::OpenAt(Tab next) {
 }
 
 void ClanSearchWindow::Open() {
+  FollowCharacter();
   EndWait("");
   press = {ConfirmSeconds};
   advertLoaded = false;
@@ -26,6 +27,18 @@ void ClanSearchWindow::Open() {
   Quietly([this] { return senders::RequestClanRecruitStatus(Session()); }).Detach();
   SearchClans(1).Detach();
   Enter(tab);
+}
+
+void ClanSearchWindow::FollowCharacter() {
+  const CharacterIdentity player(slot.client);
+  if (std::exchange(writer, player) == player) return;
+  filter = {};
+  draft = {};
+  for (std::string* typed : {&query, &applyMessage, &advertShort, &advertLong, &draftQuery}) typed->clear();
+  draftMinimum = "1";
+  draftMaximum = "99";
+  style = advertStyle = 0;
+  advertOpenJoin = advertWritten = false;
 }
 
 void ClanSearchWindow::Reset() {
@@ -70,22 +83,7 @@ void ClanSearchWindow::Enter(Tab next) {
 
 // ---- Each frame
 
-void ClanSearchWindow::FollowCharacter() {
-  const std::int32_t id = Stores().world.PlayerId();
-  const ClientState& client = slot.client;
-  if (id < 1 || (writer.id == id && writer.world == client.selectedAccountWorld && writer.host == client.host)) return;
-  writer = {client.host, client.selectedAccountWorld, id};
-  filter = {};
-  draft = {};
-  for (std::string* typed : {&query, &applyMessage, &advertShort, &advertLong, &draftQuery}) typed->clear();
-  draftMinimum = "1";
-  draftMaximum = "99";
-  style = advertStyle = 0;
-  advertOpenJoin = advertWritten = false;
-}
-
 void ClanSearchWindow::Observe() {
-  FollowCharacter();
   if (!Shown() || !Online()) return;
   const std::int32_t clan = ClanId();
   if (std::exchange(askApplied, false)) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "community/boards/tracked_board.h"
+#include "session/character_identity.h"
 #include "state/clan_search/clan_recruit_requests.h"
 #include "state/clan_search/clan_recruit_state.h"
 #include "windows/shared/pager.h"
@@ -86,13 +87,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Order(Parent parent, std::vector<std::string> choices, std::int32_t& sort, bool& descending,
              std::function<Task<>()> search);
 
-  struct Character {
-    std::string host;
-    int world = 0;
-    std::int32_t id = 0;
-  };
-
-  Character writer;  // the character that has typed the texts below
+  CharacterIdentity writer;  // the character that has typed the texts below
   Tab tab = Tab::Clans, startTab = Tab::Clans;
   bool askApplied = false, askAdvert = false, askApplicants = false;
   std::optional<double> appliedAskedAt;

@@ -40,8 +40,7 @@ void MailWindow::Observe() {
 }
 
 void MailWindow::Open() {
-  const WorldEntity* player = Stores().world.Player();
-  writer = player ? player->name : "";
+  writer = CharacterIdentity(slot.client);
   if (writer == unsent.writer && store.Draft() == MailDraft()) store.Reset(std::exchange(unsent, {}).letters);
   store.Activate();
   RequestBoard(MailBoard::Inbox).Detach();

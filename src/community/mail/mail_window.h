@@ -1,5 +1,6 @@
 #pragma once
 
+#include "session/character_identity.h"
 #include "state/mail/mail_state.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
@@ -75,13 +76,13 @@ class MailWindow final : public GameWindow {
   void ShowObstacle(const Ref<Element>& form) const;
 
   struct UnsentLetters {
-    std::string writer;
+    CharacterIdentity writer;
     std::vector<MailDraft> letters;
   };
 
   MainMailState store;
-  std::string writer;    // name of the character that has opened the window
-  UnsentLetters unsent;  // letters of the character that was in the world before
+  CharacterIdentity writer;  // the character that has opened the window
+  UnsentLetters unsent;      // letters of the character that was in the world before
   std::optional<Review> review;
   std::set<std::int32_t> marked;  // ids of the letters marked for deletion
   Paging paging;

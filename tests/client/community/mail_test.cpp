@@ -179,6 +179,12 @@ TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
   rig.Open(GameWindowKind::Mail);
   rig.Tap("#mail-tab-compose");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
+
+  rig.windows.Reset();
+  ++rig.client.selectedAccountWorld;  // another world, where a character has the same name
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "");
 }
 
 }  // namespace
