@@ -15,7 +15,6 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 
 void MacrosPage::Reset() {
   PutAside();
-  std::erase_if(written, [](const auto& macro) { return macro.first != 0; });  // the next character has other macros
   requestPending = false;
 }
 
@@ -36,6 +35,8 @@ void MacrosPage::PutAside() {
 
 void MacrosPage::EditMacro(MacroDraft next) {
   PutAside();
+  const CharacterIdentity player(slot.Client());
+  if (std::exchange(writer, player) != player) written.clear();
   auto begun = written.extract(next.id);
   changed = !begun.empty();
   draft = changed ? std::move(begun.mapped()) : std::move(next);

@@ -4,6 +4,7 @@
 
 #include "inventory/macros/macro_draft.h"
 #include "inventory/macros/macro_runner.h"
+#include "session/character_identity.h"
 
 namespace orvessa {
 
@@ -40,6 +41,7 @@ class MacrosPage final : public PanelPage {
   std::optional<MacroDraft> draft;
   bool changed = false;                        // the draft has unsaved changes
   std::map<std::int32_t, MacroDraft> written;  // unsaved drafts of the other macros, by id
+  CharacterIdentity writer;                    // the character that has written them
   int draftsOpened = 0;
   bool requestPending = false;
 };

@@ -55,6 +55,18 @@ TEST_F(Macros, WhatIsWrittenStaysWithItsMacro) {
   EXPECT_EQ(value("#macro-line-1"), "новый");
   rig.Tap("#macro-1000");
   EXPECT_EQ(value("#macro-line-2"), "старый");
+
+  const auto reopen = [&] {
+    panel.Reset();  // as after a lost connection
+    Show(PanelTab::Macros);
+  };
+  reopen();
+  rig.Tap("#macro-1000");
+  EXPECT_EQ(value("#macro-line-2"), "старый");
+  ++rig.client.selectedAccountWorld;  // another character
+  reopen();
+  rig.Tap("#macro-create");
+  EXPECT_EQ(value("#macro-line-1"), "");
 }
 
 TEST_F(Macros, AnotherBodyIsNoConfirmation) {
