@@ -177,6 +177,7 @@ void ClanSearchWindow::StatusArrived() {
     case Action::AdvertSave:
       askAdvert |= clan >= 1;
       advertWritten = false;
+      advertLoaded = true;  // until the new advert arrives, the store has the previous one
       return EndWait(L::T("Объявление сохранено."));
     case Action::AdvertRemove:
       store.ForgetDetail(clan);

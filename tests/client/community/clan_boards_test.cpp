@@ -228,6 +228,10 @@ TEST_F(ClanBoards, ASavedAdvertStaysInTheEditor) {
   rig.Tap("#clan-search-tab-3");
   rig.Tap("#clan-search-tab-2");
   EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-detail")->Value(), "Сбор у маяка");
+  rig.Mute("d0d7");  // the client does not learn the new advert
+  rig.Tap("#clan-advert-save");
+  EXPECT_TRUE(rig.Sees("Объявление сохранено."));
+  EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-detail")->Value(), "Сбор у маяка");
 }
 
 // ---- Residences
