@@ -10,20 +10,16 @@ namespace orvessa::sample {
 // The sample game's own. The others are in state/messages/message_ids.h.
 namespace message {
 enum : int {
-  Welcome = 9001,
-  Earned,
+  Earned = 9001,
   Obtained,
   ObtainedSeveral,
   Dealt,
   Suffered,
   Used,
-  NotEnoughMoney,
   NotEnoughMp,
   NotReady,
   TooFar,
   NoTarget,
-  Equipped,
-  Unequipped,
   LevelGained,
   Location,
   NotOnline,

@@ -14,7 +14,7 @@ namespace orvessa {
 namespace {
 
 constexpr std::int64_t MostAtOnce = std::numeric_limits<std::int32_t>::max();
-// Too heavy, too poor, no room, too many, and a manor that is closed now.
+// 879: too many. 1491: the manor is closed now.
 constexpr int TradeRefusals[] = {MessageId::NoRoom, MessageId::NotEnoughMoney, MessageId::TooHeavy, 879, 1491};
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "sample_game/messages.h"
 #include "sandbox/packets/form_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "state/messages/message_ids.h"
 #include "support/client/window_rig.h"
 #include "windows/npc/html_values.h"
 #include "windows/npc/npc_dialogue_window.h"
@@ -46,7 +47,7 @@ TEST(Dialogue, ASystemMessageIsTheAnswerButDoesNotEndTheWait) {
   rig.Mute("23");
   rig.Tap("#npc-action-0");
   rig.Advance(4);
-  rig.Receive(packets::SystemMessage({sample::message::NotEnoughMoney}));
+  rig.Receive(packets::SystemMessage({MessageId::NotEnoughMoney}));
   EXPECT_FALSE(rig.Enabled("#npc-action-0"));
   rig.Advance(2);
   rig.Receive(packets::SystemMessage({sample::message::TooFar}));
