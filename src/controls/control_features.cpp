@@ -19,6 +19,7 @@ ControlFeatures::ControlFeatures(const ControlContext& context) : movement(conte
   m.actors.control = &m;
   m.hooks.tapTakers[MovementHooks::GroundAim] = [this](Vec2 point) { return aim.GroundAimTap(point); };
   m.hooks.fighting = [this, &m] { return combat.IsAttacking(m.Player()->objectId) || combat.CastingOwn(); };
+  m.hooks.refused = [this](std::string reason) { combat.Notice(std::move(reason)); };
   combat.GroundTap = [&m](Vec2 point) { m.routed.TapGround(point); };
   m.camera.GroundHeight = [&m](Vec3 point) { return m.world.TryGround(point); };
   m.camera.WorldActionBlocks = [&m](Vec2 point) {

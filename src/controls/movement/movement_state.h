@@ -38,7 +38,8 @@ struct MovementHooks {
   enum TapTaker { TownScreen, GroundAim, Ships, GroundItems, TapTakerCount };
   std::array<std::function<bool(Vec2)>, TapTakerCount> tapTakers;
 
-  std::function<bool()> fighting;  // whether the player's character attacks or casts
+  std::function<bool()> fighting;            // whether the player's character attacks or casts
+  std::function<void(std::string)> refused;  // tells the player why the character does not walk
   std::function<void()> cancelMacro, closeChatKeyboard, dropPendingBoarding;
   // Returns the target of a push of the stick on a deck. While unset, the character walks straight ahead.
   std::function<std::optional<Vec3>(Vec3 origin, Vec3 target)> resolveVehicleTarget;

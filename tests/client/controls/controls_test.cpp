@@ -165,6 +165,14 @@ TEST_F(Controls, WhoSitsGetsUpToWalkToCastAndAfterATeleport) {
   RunUntil([&] { return !sits(); });
 }
 
+TEST_F(Controls, WhoKeepsAStoreIsToldWhyHeStays) {
+  rig.client.stores.world.Player()->operationType = StoreOperation::Sell;
+  rig.Play("press ~82550,148350\n release\n see Сначала закройте свою лавку");
+  EXPECT_FALSE(controls.movement.state.route.Active());
+  rig.Play("hold W\n frames 5");
+  EXPECT_THAT(rig.Sent(Move), IsEmpty());
+}
+
 TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
   servers.RunCommand("lag 300");
   rig.Play("hold W");
