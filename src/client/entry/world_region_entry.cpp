@@ -17,6 +17,7 @@ namespace {
 
 constexpr int Plans = 3;  // attempts for a character that is still being moved
 constexpr float SamePlaceMetres = 1;
+constexpr float DeepestGround = 400;  // metres below a swimmer, a ship or a flying mount
 
 }  // namespace
 
@@ -55,9 +56,14 @@ void WorldRegionEntry::FollowAcrossBorders() {
   const ShownActor* figure = actors.Find(client.stores.world.PlayerId());
   const Vec3 position = figure && !actors.control->GroundBlocked() ? figure->position : PlayerPosition();
   if (!world.NetworkRegionChanged(position)) return;
-  // A ship or a flying mount may pass over an area without a map.
-  if (!actors.control->PlayerUsesGround() && world.TryDescribeUnavailableNetworkCoverage(position)) return;
-  if (world.TrySeamlessRegionCrossing(position) || world.HoldRegionCrossing(position)) return;
+  Vec3 entry = position;
+  if (!actors.control->PlayerUsesGround()) {
+    // A ship or a flying mount may pass over an area without a map.
+    if (world.TryDescribeUnavailableNetworkCoverage(position)) return;
+    // A region can only be entered on its ground, which at sea is the bottom.
+    entry = world.TryWorldPoint({position, {0, -1, 0}}, DeepestGround).value_or(position);
+  }
+  if (world.TrySeamlessRegionCrossing(entry) || world.HoldRegionCrossing(position)) return;
   PrepareWorldRegion(false).Detach();
 }
 

@@ -138,6 +138,15 @@ TEST_F(RegionEntryTest, LeavingInTheMiddleEndsItQuietly) {
   EXPECT_EQ(log.Count("OVWorldRegion failed"), 0);
 }
 
+TEST_F(RegionEntryTest, WhoIsHighAboveTheGroundOfTheNextRegionEntersItAtOnce) {
+  client.stores.world.Player()->movementMedium = WorldEntity::WaterMedium;
+  world.ground.floor = [](Vec3) { return -42; };
+  world.ground.left = true;
+  engine.Step();
+  EXPECT_FALSE(world.ground.left);
+  EXPECT_EQ(world.openings, 1);
+}
+
 TEST_F(DrawnRegionEntryTest, TheFigureOfASwimmerArrivesWithHim) {
   client.stores.world.Player()->movementMedium = WorldEntity::WaterMedium;
   Teleport(snow);

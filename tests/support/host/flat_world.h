@@ -13,6 +13,7 @@ class FlatWorld : public StreamedWorld {
  public:
   std::function<std::optional<float>(Vec3)> floor = [](Vec3 position) { return position.y; };
   bool reusable = false;  // true: a teleport needs no opening
+  bool left = false;      // true: the player is over the border of the next region, which is entered on its ground
 
   std::optional<float> TryGround(Vec3 position) override { return floor(position); }
   std::optional<Vec3> NetworkGroundReady(Vec3 position) override { return TryPreparedNetworkGround(position); }
@@ -37,8 +38,11 @@ class FlatWorld : public StreamedWorld {
   bool NetworkStreamFailed() const override { return !failure.empty(); }
   const std::string& NetworkStreamFailure() const override { return failure; }
 
-  bool NetworkRegionChanged(Vec3) const override { return false; }
-  bool TrySeamlessRegionCrossing(Vec3) override { return false; }
+  bool NetworkRegionChanged(Vec3) const override { return left; }
+  bool TrySeamlessRegionCrossing(Vec3 position) override {
+    left &= floor(position) != position.y;
+    return !left;
+  }
   bool HoldRegionCrossing(Vec3) override { return false; }
   bool CanKeepPublishedNetworkWorldVisible(Vec3) const override { return reusable; }
   bool TryReusePublishedNetworkWorld(Vec3) override { return reusable; }
