@@ -134,7 +134,7 @@ class Builder {
   }
 
   void SquareAndStreets() {
-    Add(ScreenFrame, 82546, 147440, South, 540, 30, 330);
+    Add(ScreenFrame, 82546, 147460, South, 540, 30, 330);
     Add(Fountain, places::Fountain.x, places::Fountain.y, South, 150, 150, 90);
     constexpr Spot Stalls[] = {{{82725, 148385}, 205},  {{82935, 148130}, West}, {{82945, 147700}, West},
                                {{82160, 147590}, East}, {{82160, 148215}, East}, {{82060, 149840}, South}};

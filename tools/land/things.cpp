@@ -85,13 +85,10 @@ void CarveScreenFrame(Carver& c, Vec3 size) {
   c.Paint(Timber);
   for (const float x : {-half + 0.3f, half - 0.3f}) c.Rod({x, 1, 0}, {x, size.y + 0.8f, 0}, 0.28f, 0.18f, 7);
   c.Rod({-half - 0.3f, size.y - 0.2f, 0}, {half + 0.3f, size.y - 0.2f, 0}, 0.15f, 0.15f, 6);
-  // The sail that pictures are thrown on is furled.
+  // The canvas hangs right behind the film, so that the camera cannot get between them.
   c.Paint(Linen);
-  for (int fold = -4; fold < 4; ++fold) {
-    const Vec3 from(fold * half / 4.3f, size.y - 0.45f, 0), step(half / 8.6f, 0, 0), sag(0, -0.3f, 0);
-    c.Rod(from, from + step + sag, 0.16f, 0.38f, 6);
-    c.Rod(from + step + sag, from + 2.0f * step, 0.38f, 0.16f, 6);
-  }
+  const float bottom = 1.6f, top = size.y - 0.37f, front = 0.66f;
+  c.Box({0, (bottom + top) / 2, front - 0.04f}, {half - 0.6f, (top - bottom) / 2, 0.04f});
 }
 
 void CarveBench(Carver& c, Vec3 size) {
