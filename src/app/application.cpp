@@ -69,7 +69,10 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
       engine, ClientOptions{options.dataFolder, options.downloads, options.clock, configureHost, options.world});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
-  if (options.sandbox) Client().Features().sandbox.Enter();
+  if (options.sandbox) {
+    Client().Features().exit.leaveSandbox = nullptr;  // "Characters" leads to the lobby, as on any other server
+    Client().Features().sandbox.Enter();
+  }
   if (options.inspect) Client().Features().viewer->Open();
   // Reads the accounts before the first frame, or a sign-in would have to wait for them.
   Client().Features().accounts.EnsureAccountVault();
