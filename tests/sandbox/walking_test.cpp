@@ -60,6 +60,23 @@ TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {
   EXPECT_GT(stage.log.Count("Мирта hits"), 20);
 }
 
+TEST(SandboxWalking, WhoSitsGetsUpToHuntOnceHeHasSomethingToHuntWith) {
+  constexpr int Attack = 2;
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  stage.servers.RunCommand("sit");
+  const auto hunts = [&] {
+    senders::SetAutoPlay(stage.player.Session(), {.active = true}).Ignore();
+    Await(stage.player.CatchUp());
+    return stage.player.Stores().automation.Settings().active;
+  };
+  EXPECT_FALSE(hunts());
+  EXPECT_TRUE(stage.player.Self().sitting);
+  senders::RegisterAutoHuntAction(stage.player.Session(), 0, Attack, true).Ignore();
+  EXPECT_TRUE(hunts());
+  EXPECT_FALSE(stage.player.Self().sitting);
+}
+
 TEST(SandboxWalking, ABeastSwimsInTheWaterAndStandsNeitherOnItNorUnderIt) {
   SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
   stage.ReachWorld();

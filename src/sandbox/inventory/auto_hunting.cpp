@@ -4,7 +4,9 @@
 #include "sandbox/inventory/hunting_rules.h"
 #include "sandbox/inventory/shortcut_bars.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/world/loot.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/route.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
@@ -56,9 +58,35 @@ class AutoHunting final : public Feature {
                                       .macroIndex = std::uint8_t(in.C())};
     if (!wanted.IsValid()) return r.Refuse();
     Hunter& hunter = hunters[r.player.Id()];
-    if (!hunter.settings.active) hunter.middle = r.player.body.position;
-    hunter.settings = wanted.WithActive(wanted.active && !r.player.body.dead);
+    const bool hunts = hunter.settings.active;
+    if (!hunts) hunter.middle = r.player.body.position;
+    hunter.settings = wanted.WithActive(wanted.active && (hunts || CanBegin(r.player, wanted.pickup)));
     Entered(r.player);
+  }
+
+  // Returns true when the player can hunt, and makes him stand up for it; otherwise tells him what prevents it.
+  bool CanBegin(Actor& player, bool collects) {
+    if (player.body.dead) return false;
+    const char* obstacle = player.body.HasStoreSign()      ? "Сначала закройте лавку"
+                           : !collects && !IsArmed(player) ? "Сражаться нечем: добавьте обычную атаку или навык"
+                                                           : nullptr;
+    if (obstacle) player.Tell(packets::ScreenText({.text = obstacle}));
+    return !obstacle && StandUp(world, player);
+  }
+
+  bool IsArmed(const Actor& player) {
+    return Attacks(player) || std::ranges::any_of(Skills::KnownTo(player), [&](const KnownSkill& known) {
+             return !known.passive && Uses(player, known.id);
+           });
+  }
+
+  // What the player allows auto-hunt to use: the basic attack, and single skills.
+  bool Attacks(const Actor& player) {
+    return world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Action, BasicAttack);
+  }
+  bool Uses(const Actor& player, int skillId) {
+    return world.Get<HuntingRules>().RuleOf(player, skillId).enabled ||
+           world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Skill, skillId);
   }
 
   void Tick() override {
@@ -89,9 +117,7 @@ class AutoHunting final : public Feature {
     if (!foe && hunter.settings.pickup && world.Get<Loot>().PickUpNearest(player, LootRange)) return;
     if (!foe && (foe = NearestPrey(player, hunter))) return world.Answer(player, TargetRequests::SelectOnly(foe->Id()));
     if (CastOne(player, hunter, foe)) return;
-    if (foe && player.foeId != foe->Id() &&
-        world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Action, BasicAttack))
-      world.Fight(player, *foe);
+    if (foe && player.foeId != foe->Id() && Attacks(player)) world.Fight(player, *foe);
   }
 
   bool Prey(const Actor& player, const Hunter& hunter, const Actor& other) {
@@ -120,9 +146,9 @@ class AutoHunting final : public Feature {
   }
 
   bool Due(const Actor& player, const Hunter& hunter, const sample::Skill& skill, const Actor* foe) {
+    if (!Uses(player, skill.id)) return false;
     const HuntingRule& rule = world.Get<HuntingRules>().RuleOf(player, skill.id);
     Skills& skills = world.Get<Skills>();
-    if (!rule.enabled && !world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Skill, skill.id)) return false;
     const bool offensive = skill.target != sample::SkillTarget::Self && skill.target != sample::SkillTarget::Friend;
     if ((offensive && !foe) || !skills.CanCast(player, skill)) return false;
     if ((!offensive || rule.values.at("effect")) && skills.HasEffect(offensive ? *foe : player, skill.id)) return false;

@@ -134,6 +134,7 @@ TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
   AutoSupplies& supplies = rig.features.panel->supplies;
   rig.Command(Concat("give ", item::ManaPotion, " 3"));
   rig.Until([&] { return hunt.Editable(); });
+  hunt.options.pickup = true;
   hunt.SendAutomationSettings(true);
   supplies.Choose(SupplyMode::Mp, rig.ObjectOf(item::ManaPotion));
   rig.Settle();
