@@ -82,12 +82,15 @@ void PrivateStoresWindow::BuildPrivateStoreStart(Parent body) {
   const bool running = PrivateStoreActive(store.OwnOperationType());
   if (running) BuildStatus(list);
   ToolkitUI::Text(list, running ? L::T("Открыть другую лавку") : L::T("Что откроем?"), "commerce-heading");
+  // Each choice closes the store that is open, so none may lie where "Open the store" was pressed.
   const Ref<Element> choices = ToolkitUI::Box(list, "row private-store-choices");
+  choices->ToggleClass("private-store-others", running);
   const auto choice = [&](StoreAction action, std::string_view glyph, const std::string& title,
                           const std::string& hint) {
     const Ref<ui::Button> card =
         slot.toolkit.Request(choices, "", [this, action] { return OpenPrivateStoreAction(action); },
-                             {.name = Concat("private-store-choice-", int(action)), .classes = "private-store-choice"});
+                             {.name = Concat("private-store-choice-", int(action)),
+                              .classes = running ? "private-store-choice final" : "private-store-choice"});
     ToolkitUI::Ignored(card->Add<ToolkitGlyph>(glyph));
     ToolkitUI::Ignored(ToolkitUI::Text(card, title, "private-store-choice-title"));
     ToolkitUI::Ignored(ToolkitUI::Text(card, hint, "dim private-store-choice-hint"));
