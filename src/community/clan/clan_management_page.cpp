@@ -7,6 +7,7 @@
 #include "runtime/text.h"
 #include "ui/toolkit/back_key.h"
 #include "windows/settings/settings_rows.h"
+#include "windows/shared/nearby_player.h"
 
 namespace orvessa {
 namespace {
@@ -219,7 +220,7 @@ void ClanManagementPage::BuildInvitation(Parent pane) {
 
   std::multimap<std::string_view, const WorldEntity*, OrderNoCase> players;
   for (const auto& [id, actor] : slot.client.stores.world.Entities()) {
-    if (!actor->isNpc && id != slot.client.stores.world.PlayerId() && !actor->name.empty())
+    if (IsNearbyPlayer(slot.client.stores.world, *actor) && !actor->name.empty())
       players.emplace(actor->name, actor.get());
   }
   if (players.empty()) {

@@ -5,6 +5,7 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "ui/toolkit/back_key.h"
+#include "windows/shared/nearby_player.h"
 
 namespace orvessa {
 namespace {
@@ -229,8 +230,8 @@ void ClanRelationsPage::BuildAllianceEnd(Parent list, const MainAllianceInfo& al
 }
 
 bool ClanRelationsPage::IsCandidate(const WorldEntity& actor) const {
-  return !actor.isNpc && actor.objectId != slot.client.stores.world.PlayerId() && !actor.name.empty() &&
-         actor.clanMembershipKnown && actor.clanId > 0 && actor.clanId != relations.ClanId() && actor.allyId == 0;
+  return IsNearbyPlayer(slot.client.stores.world, actor) && !actor.name.empty() && actor.clanMembershipKnown &&
+         actor.clanId > 0 && actor.clanId != relations.ClanId() && actor.allyId == 0;
 }
 
 // Returns the players whose clans can be invited, with the player's target first.

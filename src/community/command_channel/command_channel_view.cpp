@@ -7,6 +7,7 @@
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/countdown_notice.h"
+#include "windows/shared/nearby_player.h"
 
 namespace orvessa {
 namespace {
@@ -169,8 +170,7 @@ void CommandChannelWindow::BuildInviteForm(Parent list) {
   const PartyRoster& own = *Stores().party.Members();
   const Ref<Element> chips = ToolkitUI::Box(list, "row wrap party-nearby-list");
   for (const auto& [id, actor] : Stores().world.Entities()) {
-    if (actor->isNpc || actor->dead || id == Stores().world.PlayerId() || own.Contains(id) ||
-        !IsPlayerName(actor->name))
+    if (!IsNearbyPlayer(Stores().world, *actor) || actor->dead || own.Contains(id) || !IsPlayerName(actor->name))
       continue;
     if (chips->Count() == MostNearby) break;
     slot.toolkit.Request(chips, actor->name, [this, name = actor->name] { return Invite(name); },

@@ -11,6 +11,7 @@
 #include "ui/toolkit/live_meter.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 #include "windows/shared/countdown_notice.h"
+#include "windows/shared/nearby_player.h"
 
 namespace orvessa {
 namespace {
@@ -312,7 +313,7 @@ void PartyPanel::BuildInvitationForm(Parent list) {
 void PartyPanel::BuildNearby(Parent list) {
   std::vector<const WorldEntity*> players;
   for (const auto& [id, actor] : Stores().world.Entities()) {
-    if (!actor->isNpc && !actor->dead && id != OwnId() && IsPlayerName(actor->name)) players.push_back(&*actor);
+    if (IsNearbyPlayer(Stores().world, *actor) && !actor->dead && IsPlayerName(actor->name)) players.push_back(&*actor);
   }
   std::ranges::sort(players, [](const WorldEntity* a, const WorldEntity* b) {
     return Culture::Current().Compare(a->name, b->name) < 0;

@@ -11,6 +11,7 @@
 #include "windows/shared/amounts.h"
 #include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
+#include "windows/shared/nearby_player.h"
 
 namespace orvessa {
 namespace {
@@ -291,7 +292,7 @@ std::string CommercePanel::NameOf(std::int32_t playerId) const {
 std::vector<std::int32_t> CommercePanel::PlayersNearby() const {
   std::vector<std::pair<std::string_view, std::int32_t>> players;
   for (const auto& [id, actor] : Stores().world.Entities()) {
-    if (!actor->isNpc && !actor->dead && id != Stores().world.PlayerId()) players.emplace_back(actor->name, id);
+    if (IsNearbyPlayer(Stores().world, *actor) && !actor->dead) players.emplace_back(actor->name, id);
   }
   std::ranges::stable_sort(players, [&culture = Culture::Current()](const auto& a, const auto& b) {
     return culture.Compare(a.first, b.first) < 0;

@@ -80,6 +80,17 @@ TEST_F(PartyWindow, WhoJoinsAPartySeesItThoughNobodyHasJoinedHis) {
   EXPECT_TRUE(rig.Sees("#party-begin-leave"));
 }
 
+TEST_F(PartyWindow, OffersNobodyWhoIsFarAway) {
+  rig.Command("crowd 1");
+  rig.Until([&] {
+    rig.Open(GameWindowKind::Party);
+    return rig.Sees(".party-chip");
+  });
+  rig.client.stores.world.Player()->position.x += 10'000;
+  rig.Open(GameWindowKind::Party);
+  EXPECT_TRUE(rig.Sees("Рядом нет других игроков"));
+}
+
 TEST_F(PartyWindow, AQuestionIsDroppedWhenThePartyHasChanged) {
   rig.Command("party 2");
   rig.Open(GameWindowKind::Party);
