@@ -226,7 +226,9 @@ std::optional<std::string> PartyPanel::Outcome() const {
 }
 
 void PartyPanel::Complete(std::string text) {
-  if (operation.Forget() == PartyOperation::Invite && HasMemberNamed(requestedName)) name.clear();
+  const PartyOperation done = operation.Forget();
+  if (done == PartyOperation::Invite && HasMemberNamed(requestedName)) name.clear();
+  if (done == PartyOperation::Leave) memberCards.Forget();  // only a kick needs the cards to keep their places
   uncertain = false;
   Say(std::move(text));
 }

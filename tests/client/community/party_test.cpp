@@ -39,7 +39,7 @@ TEST_F(PartyWindow, GathersAPartyAndLeavesIt) {
   rig.Tap("#party-begin-leave");
   rig.Tap("#party-confirm-member");
   EXPECT_THAT(rig.Sent("44"), ElementsAre("44"));
-  EXPECT_TRUE(!Party().InParty() && rig.Sees("#party-invite-name"));
+  EXPECT_TRUE(!Party().InParty() && rig.Sees("#party-invite-name") && !rig.Sees(".party-member"));
 }
 
 TEST_F(PartyWindow, KicksAtOnceAndAsksBeforeItHandsOverTheLead) {
