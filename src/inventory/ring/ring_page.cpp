@@ -14,6 +14,12 @@
 #include "windows/shared/item_views.h"
 
 namespace orvessa {
+namespace {
+
+// For so long after a deletion no other profile can be deleted.
+constexpr double DeletionPause = 3;
+
+}  // namespace
 
 WindowFrame RingPage::Frame() const {
   return {.title = L::T("Боевые кнопки"),
@@ -130,7 +136,7 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
     toolkit
         .Button(bar, layout.ProfileName(index), Edit([this, index](CombatRingLayout& edited) {
                   edited.SwitchProfile(index);
-                  profileDeleted = false;
+                  deletableAt = 0;
                 }),
                 {.name = Concat("combat-ring-profile-", index),
                  .classes = "combat-ring-profile",
@@ -138,15 +144,15 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
         ->ToggleClass("selected", index == active);
   }
   // Both actions show another profile, even if it has the same index as the last one.
-  const auto startOver = [this](bool deleted) {
-    profileDeleted = deleted;
+  const auto startOver = [this](double pause) {
+    deletableAt = slot.Now() + pause;
     ring.ringSelected = ring.FirstVisibleRingSlot();
     ringProfileDraftFor.reset();
   };
   if (layout.CanAddProfile()) {
     toolkit.Button(bar, "+", Edit([startOver](CombatRingLayout& edited) {
                      edited.AddProfile("", /*copy=*/true);
-                     startOver(/*deleted=*/false);
+                     startOver(0);
                    }),
                    {.name = "combat-ring-profile-add",
                     .classes = "combat-ring-profile combat-ring-profile-add",
@@ -166,14 +172,16 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
   if (layout.ProfileCount() < 2)
     return void(ToolkitUI::Text(row, L::T("Нажмите «+», чтобы завести второй набор (PvP / PvE)"),
                                 "dim combat-ring-profile-hint"));
-  toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
-                   edited.DeleteProfile(active);
-                   startOver(/*deleted=*/true);
-                 }),
-                 {.name = "combat-ring-profile-delete",
-                  .classes = "combat-ring-profile-action weighty final",
-                  .enabled = !profileDeleted,
-                  .hint = L::T("Удалить показанный профиль")});
+  const double pause = deletableAt - slot.Now();
+  const Ref<Element> remove = toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
+                                               edited.DeleteProfile(active);
+                                               startOver(DeletionPause);
+                                             }),
+                                             {.name = "combat-ring-profile-delete",
+                                              .classes = "combat-ring-profile-action weighty final",
+                                              .enabled = pause <= 0,
+                                              .hint = L::T("Удалить показанный профиль")});
+  if (pause > 0) remove->After(pause, [remove] { remove->SetEnabled(true); });
 }
 
 void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayout& layout,

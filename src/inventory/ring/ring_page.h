@@ -17,7 +17,6 @@ class RingPage final : public PanelPage {
  private:
   enum Category : int { Skills, Items, Actions, Macros };
 
-  void Open() override { profileDeleted = false; }
   void Reset() override { ringProfileDraftFor.reset(); }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override;
@@ -39,7 +38,7 @@ class RingPage final : public PanelPage {
   Category ringCategory = Skills;
   std::string ringProfileDraft;
   std::optional<int> ringProfileDraftFor;
-  bool profileDeleted = false;  // after a deletion the next profile has to be chosen before it can be deleted
+  double deletableAt = 0;  // time from which a profile can be deleted: a repeated press must not delete the next one
 };
 
 }  // namespace orvessa

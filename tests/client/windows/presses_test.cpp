@@ -227,6 +227,9 @@ TEST_F(Presses, ADoubleTapDeletesOneProfileOfTheRing) {
   TapTwice("#combat-ring-profile-delete", "#combat-ring-profile-delete");
   rig.Settle();
   EXPECT_EQ(rig.features.panel->ring.Ring()->ProfileCount(), 2);
+  EXPECT_FALSE(rig.Enabled("#combat-ring-profile-delete"));
+  rig.player.Wait(3);
+  EXPECT_TRUE(rig.Enabled("#combat-ring-profile-delete"));
 }
 
 TEST_F(Presses, AnItemIsNotDestroyedBeforeTheQuestionCouldBeRead) {
