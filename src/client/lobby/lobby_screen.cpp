@@ -257,18 +257,19 @@ void LobbyScreen::BuildCreation(Parent layer, const Lobby& lobby) {
 
 void LobbyScreen::NameField(Parent form) {
   panel.name = lobby::NoSpaces(panel.name);
-  const Ref<TextField> field = ToolkitUI::Field(
-      form, L::T("Имя персонажа"), panel.name,
-      [this, form](const std::string& typed) {
-        panel.name = lobby::NoSpaces(typed);
-        panel.ForgetAnswers();
-        if (panel.name == typed) return;
-        const Ref<TextField> edited = form->Find<TextField>();
-        const int caret = int(lobby::NoSpaces(std::string_view(typed).substr(0, edited->Caret())).size());
-        edited->SetSilently(panel.name);
-        edited->Select(caret, caret);
-      },
-      {.name = "lobby-name", .maxLength = CharacterLobbyRequests::MaxNameLength});
+  // A limit of the field would count the blanks, too. So what does not fit is cut here, before the caret.
+  const auto typed = [this, form](const std::string& text) {
+    const Ref<TextField> edited = form->Find<TextField>();
+    const std::size_t caret = edited->Caret();
+    const std::string before = lobby::NoSpaces(text.substr(0, caret)), after = lobby::NoSpaces(text.substr(caret));
+    const std::string_view kept = Cut16(before, std::max(0, CharacterLobbyRequests::MaxNameLength - Length16(after)));
+    panel.name = Concat(kept, after);
+    panel.ForgetAnswers();
+    if (panel.name == text) return;
+    edited->SetSilently(panel.name);
+    edited->Select(int(kept.size()), int(kept.size()));
+  };
+  const Ref<TextField> field = ToolkitUI::Field(form, L::T("Имя персонажа"), panel.name, typed, {.name = "lobby-name"});
   ToolkitKeyboardSubmit::Bind(field, [] {});
 }
 

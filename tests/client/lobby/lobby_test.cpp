@@ -131,7 +131,9 @@ TEST_F(EntryTest, ARowOfAnOlderListLeadsNowhere) {
 TEST(Lobby, ACharacterIsCreatedAsChosenOnceItsNameIsAccepted) {
   LobbyRig rig;
   rig.Play("tap #lobby-create\n tap #lobby-create-confirm\n see от 1 до 16");
-  rig.Play("tap #lobby-name\n text Мир та\n tap #lobby-create-confirm\n see Это имя уже занято.");
+  rig.Play("tap #lobby-name\n text Анна Мария Луиза Кара\n frames 1");
+  EXPECT_EQ(rig.panel.name, "АннаМарияЛуизаКа");
+  rig.Play("key Control+A\n text Мир та\n tap #lobby-create-confirm\n see Это имя уже занято.");
   EXPECT_EQ(rig.panel.name, "Мирта");
   rig.Play(
       "tap #lobby-name\n key End\n text н\n tap #lobby-race\n tap #lobby-class\n tap #lobby-sex\n tap #lobby-face");
