@@ -7,6 +7,7 @@
 #include "engine/ui/controls/label.h"
 #include "engine/ui/controls/list_view.h"
 #include "engine/ui/controls/scroll_view.h"
+#include "engine/ui/controls/shade.h"
 #include "engine/ui/controls/slider.h"
 #include "engine/ui/controls/tab_bar.h"
 #include "engine/ui/controls/text_field.h"

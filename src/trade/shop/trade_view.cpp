@@ -183,12 +183,7 @@ void TradeView::BuildPicker(Parent body, const InventoryItem& item) {
   const Ref<Element> overlay = ToolkitUI::Box(body, "commerce-trade-picker-overlay");
   overlay->SetName("commerce-trade-picker");
   CloseBeforeWindow(slot.toolkit, overlay, [this] { picked = 0; });
-  const Ref<Element> beside = ToolkitUI::Box(overlay);
-  beside->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  beside->On<PointerDown>([this](PointerDown& event) {
-    event.Stop();
-    DismissPicker();
-  });
+  overlay->Add<Shade>([this] { DismissPicker(); });
   const Ref<Element> picker = ToolkitUI::Box(overlay, "commerce-trade-picker");
   ToolkitDecoration::Surface(picker, "ornate");
   const Ref<Element> title = ToolkitUI::Box(picker, "row commerce-pick-title");

@@ -198,13 +198,7 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   const Rect anchorRect = (anchor ? anchor : tooltipLayer)->PanelRect();
   HideTooltip();
 
-  // A press beside the card closes it and reaches nothing below.
-  const Ref<Element> catcher = Box(tooltipLayer);
-  catcher->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  catcher->On<PointerDown>([this](PointerDown& event) {
-    event.Stop();
-    HideTooltip();
-  });
+  const Ref<Element> shade = tooltipLayer->Add<Shade>([this] { HideTooltip(); });
 
   const Ref<Element> card = Box(tooltipLayer, "tooltip");
   card->AddClass(classes);
@@ -228,7 +222,7 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   });
   const auto place = [card, anchorRect] { PlaceCard(card, anchorRect); };
   card->On<GeometryChanged>(place);
-  catcher->On<GeometryChanged>(place);  // the catcher fills the layer, which gets smaller when a phone's keyboard opens
+  shade->On<GeometryChanged>(place);  // the shade fills the layer, which gets smaller when a phone's keyboard opens
   // Another language rebuilds every screen, so nothing is left that could close this card.
   card->Every(WatchSeconds, [this, language = L::Revision()] {
     if (L::Revision() != language) HideTooltip();

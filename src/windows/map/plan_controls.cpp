@@ -22,13 +22,7 @@ Ref<Element> NamedBox(const Ref<Element>& parent, std::string_view name, std::st
 PlanControls::PlanControls(WorldMiniMap& shown, const Ref<Element>& canvas, const Ref<Element>& pinParent)
     : map(shown), pinLayer(pinParent) {
   const Ref<Element> row = ToolkitUI::Ignored(NamedBox(canvas, "full-map-plan-row", "world-map-ui"));
-  // Covers the map, so that a press beside the list only closes the list.
-  shield = ToolkitUI::Box(canvas);
-  shield->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  shield->On<PointerDown>([this](PointerDown& event) {
-    event.Stop();
-    ShowList(false);
-  });
+  shade = canvas->Add<Shade>([this] { ShowList(false); });
   list = NamedBox(canvas, "full-map-plan-list", "world-map-ui");
   list->On<Back>([this](Back& event) {
     event.Stop();
@@ -42,7 +36,7 @@ PlanControls::PlanControls(WorldMiniMap& shown, const Ref<Element>& canvas, cons
 }
 
 void PlanControls::ShowList(bool shown) {
-  shield->Show(shown);
+  shade->Show(shown);
   list->Show(shown);
 }
 

@@ -26,7 +26,7 @@ class PlanControls {
   void PlacePins();
 
   WorldMiniMap& map;
-  Ref<Element> pinLayer, shield, list, entries, floors;
+  Ref<Element> pinLayer, shade, list, entries, floors;
   std::vector<Pin> pins;
   const WorldMapDefinition* shownFor = nullptr;
 };

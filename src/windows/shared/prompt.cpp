@@ -7,14 +7,13 @@
 namespace orvessa {
 
 Ref<Element> BuildPrompt(ToolkitUI& toolkit, const ToolkitWindow& window, PromptFrame frame) {
-  const Ref<Element> shade = ToolkitUI::Box(window.shell, "window-shade");
-  shade->SetName(frame.name);
-  shade->On<PointerDown>([&toolkit, shade = shade.Get(), close = frame.close](PointerDown& event) {
-    if (event.target.Get() != shade) return;
-    event.Stop();
+  const Ref<Element> shade = window.shell->Add<Shade>([&toolkit, close = frame.close] {
     close();
     toolkit.Invalidate();
   });
+  shade->SetName(frame.name);
+  shade->AddClass("window-shade");
+  shade->Unset(style::Top);  // the style sheet leaves the header of the window free
   CloseBeforeWindow(toolkit, shade, frame.close);
   const Ref<Element> prompt = ToolkitUI::Box(shade, "window-prompt"),
                      head = ToolkitUI::Box(prompt, "row window-prompt-head");

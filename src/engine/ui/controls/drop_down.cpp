@@ -8,6 +8,7 @@
 #include "engine/ui/controls/label.h"
 #include "engine/ui/controls/parts.h"
 #include "engine/ui/controls/scroll_view.h"
+#include "engine/ui/controls/shade.h"
 #include "engine/ui/panel.h"
 
 namespace engine::ui {
@@ -64,13 +65,7 @@ void DropDown::Dispose() {
 void DropDown::Open() {
   if (choices.empty() || !GetPanel()) return;
   const Ref<Element> root = GetPanel()->Root();
-  // Covers the screen, so that a press beside the list reaches nothing else.
-  shield = root->Add();
-  shield->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  shield->On<PointerDown>([this](PointerDown& event) {
-    event.Stop();
-    Close();
-  });
+  shield = root->Add<Shade>([this] { Close(); });
 
   const Ref<ScrollView> view = root->Add<ScrollView>();
   list = view;
