@@ -21,7 +21,7 @@
 #include "sandbox/packets/spoken.h"
 #include "session/senders/action_senders.h"
 #include "state/combat/combat_state.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -101,8 +101,7 @@ void AddLingering(InputScript& script, const Ref<Panel>& panel) {
     const Frame& frame = Engine::Current().frame;
     script.WaitUntil("", [&frame, panel, last, end = frame.now + ParseDouble(seconds).value()] {
       const Ref<ui::Button> button = ButtonAt(panel, last->place);
-      const bool isFinal = button && (button->HasClass("danger") || button->HasClass("final"));
-      if (isFinal && button->IsEnabledInTree() && button->Name() != last->button)
+      if (button && WeightOf(*button) == Weight::Final && button->IsEnabledInTree() && button->Name() != last->button)
         throw InvalidOperationError(Concat(button->Name(), " lies where ", last->button, " was tapped"));
       return frame.now >= end;
     });

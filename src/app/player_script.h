@@ -18,7 +18,7 @@ struct ClientFeatures;
 // Plays the game as a player would, starting with the next frame. Adds these commands to those of the engine:
 //   tap WHAT              taps its middle once it is shown, enabled and not covered; scrolls to it if necessary
 //   see WHAT, gone WHAT   wait until it is shown, or gone; `see` scrolls to it as well
-//   linger SECONDS        fails if a button of the class `danger` or `final` appears where another one was tapped
+//   linger SECONDS        fails if a button that cannot be undone (Weight::Final) appears where another one was tapped
 //   sandbox COMMAND       runs the command of the sandbox once the player is in the world
 //   at X Y                waits until his character stands there, in the server's units and without a loading screen
 //   loaded                waits until everything in reach of his view is loaded

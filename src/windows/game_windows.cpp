@@ -14,6 +14,7 @@
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
+#include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
@@ -26,7 +27,6 @@ using Kind = GameWindowKind;
 
 constexpr StepArea WindowArea{"[GameWindows]", "window"};
 constexpr double LeastNoticeSeconds = 1;
-constexpr float SamePlace = 28;
 
 std::string_view PlaceName(const window_order::Place& place) {
   const Kind* kind = std::get_if<Kind>(&place);
@@ -352,8 +352,8 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
     const bool types(click.target->Closest<TextField>());
     if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
     watchNotice();  // the notice may have changed since the window was built
-    // The notice answers the player's last click, which he repeats at the same place, so it stays for a while.
-    if (clicksAgain && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) {
+    // The notice answers the player's last press, which he repeats at the same place, so it stays for a while.
+    if (PressIsRepeated() && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) {
       noticeAt = client.clock.Now();
       return;
     }
@@ -364,10 +364,6 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
     Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
     forgotten += ToolkitKey() - before;
   };
-  const auto remember = [this](const Click& click) {
-    clicksAgain = glm::distance(std::exchange(clickedAt, click.position), click.position) < SamePlace;
-  };
-  built.shell->On<Click>(remember, Phase::TrickleDown);
   built.body->On<Click>(goesOn, Phase::TrickleDown);  // before the pressed control sets a new notice
 }
 

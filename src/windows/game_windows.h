@@ -120,8 +120,6 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
-  Vec2 clickedAt{};
-  bool clicksAgain = false;  // the last click was at the same place as the one before
 };
 
 }  // namespace orvessa

@@ -185,10 +185,12 @@ void QuestJournalWindow::BuildGoal(Parent view, const MainQuestJournalEntry& que
   slot.toolkit.Button(actions, L::T("На карте"), [this, id] { navigation.ShowQuest(id); },
                       {.name = "quest-journal-map", .classes = "quest-action", .enabled = stage.located});
   if (!stage.teleport) return;
-  slot.toolkit.Request(
-      actions, teleport.current == id ? L::T("Перемещение…") : L::T("Телепорт к цели"),
-      [this, id] { return ConfirmTeleport(id); },
-      {.name = "quest-journal-teleport", .classes = "primary quest-action", .enabled = CanTeleport(quest)});
+  slot.toolkit.Request(actions, teleport.current == id ? L::T("Перемещение…") : L::T("Телепорт к цели"),
+                       [this, id] { return ConfirmTeleport(id); },
+                       {.name = "quest-journal-teleport",
+                        .kind = ButtonKind::Primary,
+                        .classes = "quest-action",
+                        .enabled = CanTeleport(quest)});
 }
 
 void QuestJournalWindow::BuildAbort(Parent view, const MainQuestJournalEntry& quest) {
@@ -208,7 +210,8 @@ void QuestJournalWindow::BuildAbort(Parent view, const MainQuestJournalEntry& qu
       slot.toolkit.Button(actions, L::T("Оставить"), [this] { reviewsAbort = false; }, {.classes = "quest-action"}));
   slot.toolkit.Request(actions, L::T("Отменить задание"), [this, id] { return ConfirmAbort(id); },
                        {.name = "quest-journal-abort-confirm",
-                        .classes = "danger quest-action quest-action-danger",
+                        .kind = ButtonKind::Danger,
+                        .classes = "quest-action quest-action-danger",
                         .enabled = allowed});
   view->Closest<ScrollView>()->Reveal(actions);
 }
@@ -276,9 +279,11 @@ void QuestJournalWindow::BuildOfferDetails(Parent view, const QuestDefinition& q
                           navigationNotice = L::T("На карте нет места для новой отметки.");
                       },
                       {.name = "quest-offer-map", .classes = "quest-action", .enabled = QuestOfferLocated(quest)});
-  slot.toolkit.Button(
-      actions, L::T("Телепорт рядом"), [this, place] { teleports.OpenAt(place->id); },
-      {.name = "quest-offer-teleport", .classes = "primary quest-action", .enabled = place && Online()});
+  slot.toolkit.Button(actions, L::T("Телепорт рядом"), [this, place] { teleports.OpenAt(place->id); },
+                      {.name = "quest-offer-teleport",
+                       .kind = ButtonKind::Primary,
+                       .classes = "quest-action",
+                       .enabled = place && Online()});
   Note(view, navigationNotice);
   ToolkitUI::Text(view, L::T("О задании"), "section quest-detail-section");
   Prose(view, quest.intro);

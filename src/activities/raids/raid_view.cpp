@@ -178,7 +178,8 @@ void RaidWindow::BuildDetail(Parent layout, const RaidBossEntry* boss) {
   if (boss->teleport > 0 && CurrentCatalog<TeleportCatalog>())
     slot.toolkit.Button(actions, L::T("Телепорт рядом"), [this, id = boss->teleport] { teleports.OpenAt(id); },
                         {.name = "raid-teleport",
-                         .classes = "primary raid-teleport",
+                         .kind = ButtonKind::Primary,
+                         .classes = "raid-teleport",
                          .hint = L::T("Открыть телепорт к ближайшему месту")});
   ToolkitUI::Text(
       detail,
@@ -323,7 +324,8 @@ void RaidWindow::BuildZoneActions(Parent card, const TimedHuntingZone& zone) {
       actions, zoneAction.current == zone.zoneId ? L::T("Переносим…") : L::T("Войти"),
       [this, id = zone.zoneId] { return EnterZone(id); },
       {.name = Concat("raid-zone-enter-", zone.zoneId),
-       .classes = "primary raid-zone-go",
+       .kind = ButtonKind::Primary,
+       .classes = "raid-zone-go",
        .enabled = Online() && !zoneAction.Pending() && active == 0 && fits && zone.remainingSeconds > 0});
 }
 

@@ -5,8 +5,8 @@
 #include "engine/ui/subject.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
@@ -150,7 +150,7 @@ void CoinShopWindow::BuildDeal(Parent pane) {
                       {.name = "sidebar-shop-clear", .enabled = !empty && !basket.running});
   buyButton = slot.toolkit.Request(
       actions, basket.running ? L::F("Покупка {0}/{1}…", std::min(sent, total), total) : L::T("Купить"),
-      [this] { return StartShopPurchase(); }, {.name = "sidebar-shop-buy", .classes = "primary"});
+      [this] { return StartShopPurchase(); }, {.name = "sidebar-shop-buy", .kind = ButtonKind::Primary});
   SetSubject(buyButton, basket.prices);
   UpdateDeal();
 }
@@ -185,7 +185,8 @@ void CoinShopWindow::BuildShopBasketLine(Parent list, const SidebarShopProduct& 
   }
   slot.toolkit.Button(top, "", [this, id = product.id] { Toggle(id); },
                       {.name = Concat("sidebar-remove-", product.id),
-                       .classes = "commerce-remove weighty",
+                       .kind = ButtonKind::Weighty,
+                       .classes = "commerce-remove",
                        .enabled = !basket.running,
                        .glyph = "close",
                        .hint = L::T("Убрать из покупки")});

@@ -322,7 +322,7 @@ void CollectionsWindow::BuildReward(Parent parent, const Definition& collection)
   slot.toolkit.Request(row, claimed ? L::T("Получено") : L::T("Получить"),
                        [this, id = collection.id] { return TakeReward(id); },
                        {.name = "collections-reward-claim",
-                        .classes = CollectionRewardReady(collection) ? "primary" : "",
+                        .kind = CollectionRewardReady(collection) ? ButtonKind::Primary : ButtonKind::Plain,
                         .enabled = sidebar.CanAct() && CollectionRewardReady(collection)});
 }
 
@@ -355,8 +355,8 @@ void CollectionsWindow::CollectionSlotPanel(Parent parent, const Definition& col
     slot.toolkit.Button(
         row, L::T("Внести"), [this, &collection, &place, item] { Register(collection, place, *item); },
         {.name = Concat("collections-register-", item->objectId),
-         .classes = sidebar.confirmation || item != candidates.front() ? "collections-register"
-                                                                       : "collections-register primary",
+         .kind = sidebar.confirmation || item != candidates.front() ? ButtonKind::Plain : ButtonKind::Primary,
+         .classes = "collections-register",
          .enabled = sidebar.CanAct() && sidebar.store.CollectionCategories().contains(collection.category)});
   }
 }

@@ -205,13 +205,14 @@ void MissionsWindow::MissionDetail(Parent pane, const Entry& entry) {
     const auto left = [this, period = definition->period] { return SidebarTime(MissionResetSeconds(period)); };
     FollowClock(ToolkitUI::Text(card, left(), "missions-text"), left);
   }
-  slot.toolkit.Request(
-      ToolkitUI::Box(pane, "row commerce-actions missions-actions"),
-      ready      ? L::T("Получить награду")
-      : received ? L::T("Награда получена")
-                 : L::T("Задание выполняется"),
-      [this, id = mission->id] { return Claim(id); },
-      {.name = Concat("sidebar-claim-", mission->id), .classes = "primary", .enabled = ready && sidebar.CanAct()});
+  slot.toolkit.Request(ToolkitUI::Box(pane, "row commerce-actions missions-actions"),
+                       ready      ? L::T("Получить награду")
+                       : received ? L::T("Награда получена")
+                                  : L::T("Задание выполняется"),
+                       [this, id = mission->id] { return Claim(id); },
+                       {.name = Concat("sidebar-claim-", mission->id),
+                        .kind = ButtonKind::Primary,
+                        .enabled = ready && sidebar.CanAct()});
 }
 
 bool MissionsWindow::MissionLocked(const SidebarMissionDefinition* definition) const {

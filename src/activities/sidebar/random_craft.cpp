@@ -111,7 +111,7 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
                     std::ranges::all_of(slots, [](const SidebarCraftSlot& each) { return each.itemId > 0; });
   slot.toolkit.Button(actions, L::T("Создать предмет"), make,
                       {.name = "sidebar-craft-make",
-                       .classes = asks ? "" : "primary",
+                       .kind = asks ? ButtonKind::Plain : ButtonKind::Primary,
                        .enabled = act && full && Holds(craft.createFee, craft.createItem)});
 }
 
@@ -208,8 +208,8 @@ void RandomCraftWindow::BuildAmount(Parent list, const InventoryItem& item) {
     }
   };
   slot.toolkit.Button(row, L::T("Отмена выбора"), [this] { view.selected = 0; }, {.name = "sidebar-material-cancel"});
-  *button =
-      slot.toolkit.Button(row, L::T("Добавить в список"), add, {.name = "sidebar-material-add", .classes = "primary"});
+  *button = slot.toolkit.Button(row, L::T("Добавить в список"), add,
+                                {.name = "sidebar-material-add", .kind = ButtonKind::Primary});
   allow();
 }
 
@@ -247,7 +247,7 @@ void RandomCraftWindow::BuildChosen(Parent list, const SidebarCraftDefinition& c
                   "grow sidebar-heading");
   slot.toolkit.Button(foot, L::T("Переработать"), [this, &craft] { Extract(craft); },
                       {.name = "sidebar-craft-extract",
-                       .classes = sidebar.confirmation || view.selected > 0 ? "" : "primary",
+                       .kind = sidebar.confirmation || view.selected > 0 ? ButtonKind::Plain : ButtonKind::Primary,
                        .enabled = worth.valid && sidebar.CanAct() && worth.points > 0 && Bag().Ostra() >= worth.fee &&
                                   sidebar.store.craftCharges < craft.maxCharges});
   if (worth.valid && worth.points > CapacityLeft(craft))

@@ -118,7 +118,7 @@ void SidebarWindow::BuildSidebarConfirmation(Parent parent) {
     return Task<>::Done();
   };
   slot.toolkit.Request(answers, L::T("Подтвердить"), submit,
-                       {.name = "sidebar-confirm-submit", .classes = "primary final", .enabled = valid});
+                       {.name = "sidebar-confirm-submit", .kind = ButtonKind::Confirm, .enabled = valid});
 }
 
 // ---- Parts of the views

@@ -131,9 +131,9 @@ void SubjugationWindow::BuildRewards(Parent list, const SidebarPurge& zone, cons
   };
   const std::int64_t most = std::min<std::int64_t>(definition.maxDraw, MainSidebarRequests::MaximumDraws);
   Stepper(draw, "sidebar-draws", view.quantity, {1, most}, changed);
-  *button = slot.toolkit.Button(draw, L::T("Получить случайную награду"),
-                                [this, zone, &definition] { Draw(zone, definition); },
-                                {.name = "sidebar-draw", .classes = sidebar.confirmation ? "" : "primary"});
+  *button = slot.toolkit.Button(
+      draw, L::T("Получить случайную награду"), [this, zone, &definition] { Draw(zone, definition); },
+      {.name = "sidebar-draw", .kind = sidebar.confirmation ? ButtonKind::Plain : ButtonKind::Primary});
   allow();
 
   const std::vector<std::int32_t>& chances = sidebar.store.purgeChances;

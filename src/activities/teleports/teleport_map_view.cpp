@@ -5,6 +5,7 @@
 #include "data/tables/teleport_catalog.h"
 #include "protocol/localization.h"
 #include "runtime/text_numbers.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {
@@ -40,6 +41,7 @@ TeleportMapView::TeleportMapView(TeleportMapState& shown, std::vector<TeleportPi
   }
   AddZoomButtons();
 
+  SetWeight(*this, Weight::Checked);
   On<GeometryChanged>([this] { Place(); });
   On<PointerDown>([this](PointerDown& event) { Press(event); });
   On<PointerMove>([this](PointerMove& event) { Move(event); });

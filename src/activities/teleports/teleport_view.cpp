@@ -3,7 +3,9 @@
 #include "activities/shared/list_row.h"
 #include "activities/teleports/teleport_window.h"
 #include "data/tables/validated_catalog.h"
+#include "engine/ui/subject.h"
 #include "settings/sound/game_audio_settings.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/map/world_mini_map.h"
 #include "windows/shared/amounts.h"
@@ -73,14 +75,14 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
 
   const Ref<ScrollView> list = ToolkitUI::Scroll(towns, "commerce-scroll teleport-town-scroll");
   list->SetName("teleport-town-scroll");
-  FollowScroll(list, townsAt, townsMovedAt);
+  SetWeight(list->Content(), Weight::Checked);  // a second tap on a row travels, which costs money
   for (int index = 0; index < std::ssize(catalog.Groups()); ++index) {
     const TeleportGroup& each = catalog.Groups()[index];
     const TeleportDestination* town = each.Town();
     const bool chosen = !showsFavorites && index == group;
     const Ref<Element> row = ListRow(slot.toolkit, list,
                                      [this, index, town] {
-                                       const bool second = SecondTap(town ? town->id : 0, openedAt, townsMovedAt);
+                                       const bool second = SecondTap(town ? town->id : 0);
                                        SelectGroup(index);
                                        if (second) Teleport(town->id).Detach();
                                      },
@@ -96,7 +98,7 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
   ToolkitUI::Text(zones, showsFavorites ? L::T("Избранное") : L::T("Зоны охоты"), "section teleport-zones-heading");
   const Ref<ScrollView> list = ToolkitUI::Scroll(zones, "commerce-scroll teleport-zone-scroll");
   list->SetName(showsFavorites ? "teleport-scroll-favorites" : Concat("teleport-scroll-", group));
-  FollowScroll(list, zonesAt, zonesMovedAt);
+  SetWeight(list->Content(), Weight::Checked);
 
   std::vector<const TeleportDestination*> rows;
   for (const TeleportGroup& each : catalog.Groups()) {
@@ -107,12 +109,12 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
       if (listed) rows.push_back(&place);
     }
   }
-  std::vector<int> ids;
+  std::string listed;
   for (const TeleportDestination* place : rows) {
     BuildZone(list, *place);
-    ids.push_back(place->id);
+    listed += Concat(place->id, ' ');
   }
-  if (std::exchange(listed, std::move(ids)) != listed) listedAt = Now();
+  SetSubject(list, listed);
   if (!rows.empty() && reveals) {
     if (const Ref<Element> chosen = list->Find(Concat("#teleport-row-", selected))) list->Reveal(chosen);
   }
@@ -128,9 +130,8 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
 void TeleportWindow::BuildZone(Parent list, const TeleportDestination& place) {
   const WorldEntity* player = Stores().world.Player();
   const int level = player ? player->level : 0;
-  const Ref<Element> row =
-      ListRow(slot.toolkit, list, [this, &place] { Choose(place, group, /*town=*/false, zonesMovedAt); },
-              {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
+  const Ref<Element> row = ListRow(slot.toolkit, list, [this, &place] { Choose(place, group, /*town=*/false); },
+                                   {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
   const Ref<Element> words = ToolkitUI::Ignored(ToolkitUI::Box(row, "commerce-item-text teleport-zone-text"));
   ToolkitUI::Ignored(ToolkitUI::Text(words, place.name, "commerce-item-name teleport-zone-name"));
   const Ref<Element> bottom = ToolkitUI::Ignored(ToolkitUI::Box(words, "row teleport-zone-bottom"));
@@ -159,9 +160,11 @@ void TeleportWindow::BuildAction(Parent lists, const TeleportDestination* place)
   }
   if (teleport.Pending() || Casting()) text = L::T("Идёт телепортация…");
   ToolkitUI::Text(row, text, "grow teleport-place");
-  slot.toolkit.Request(
-      row, L::T("Телепорт"), [this, id = selected] { return Teleport(id); },
-      {.name = "teleport-confirm", .classes = "primary teleport-go", .enabled = place && CanTeleport(*place)});
+  slot.toolkit.Request(row, L::T("Телепорт"), [this, id = selected] { return Teleport(id); },
+                       {.name = "teleport-confirm",
+                        .kind = ButtonKind::Primary,
+                        .classes = "teleport-go",
+                        .enabled = place && CanTeleport(*place)});
 }
 
 // ---- The map

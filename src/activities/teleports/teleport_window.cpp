@@ -2,11 +2,8 @@
 
 #include "activities/teleports/teleport_senders.h"
 #include "data/tables/validated_catalog.h"
-#include "engine/device/device.h"
-#include "engine/engine.h"
 #include "ui/menu/global_menu_bar.h"
-#include "ui/toolkit/press_delay.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 #include "windows/map/world_mini_map.h"
 
 namespace orvessa {
@@ -78,9 +75,6 @@ void TeleportWindow::End(std::string text) {
 }
 
 void TeleportWindow::Observe() {
-  // After a rotation of the screen everything is at another place.
-  if (const int now = Engine::Current().device.facts.width; std::exchange(screenWidth, now) != now)
-    openedAt = listedAt = Now();
   if (!teleport.Pending()) return;
   if (Casting()) return Teleported();
   if (teleport.Overdue(Now()))
@@ -97,8 +91,6 @@ void TeleportWindow::Teleported() {
 
 void TeleportWindow::Open() {
   lastTap = 0;
-  openedAt = Now();
-  listed.clear();
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
   const TeleportDestination* place = FindPlace(selected);
@@ -137,25 +129,12 @@ Task<> TeleportWindow::LoadPicture() {
   if (slot.Window() == GameWindowKind::Teleport) map.picture = std::move(picture);
 }
 
-bool TeleportWindow::SecondTap(int teleportId, double& since, double movedAt) {
-  // A tap before the list could be read was meant for something else, and so may be the next one of a series.
-  if (Now() - LongestPress() < std::max(since, movedAt) + ReadingSeconds) {
-    since = Now();
-    return false;
-  }
+bool TeleportWindow::SecondTap(int teleportId) {
+  if (PressIsIgnored()) return false;
   const bool second = teleportId != 0 && teleportId == lastTap && Now() - lastTapAt <= DoubleTapSeconds;
   lastTap = second ? 0 : teleportId;
   lastTapAt = Now();
   return second;
-}
-
-void TeleportWindow::FollowScroll(const Ref<ScrollView>& list, float& place, double& movedAt) {
-  constexpr float Slack = 12;
-  list->OnScroll([this, &place, &movedAt](Vec2 at) {
-    if (std::abs(at.y - place) <= Slack) return;
-    place = at.y;
-    movedAt = Now();
-  });
 }
 
 void TeleportWindow::SelectGroup(int index) {
@@ -165,8 +144,8 @@ void TeleportWindow::SelectGroup(int index) {
   showsFavorites = false;
 }
 
-void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town, double movedAt) {
-  const bool second = SecondTap(place.id, town ? openedAt : listedAt, movedAt);
+void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town) {
+  const bool second = SecondTap(place.id);
   town ? SelectGroup(groupIndex) : void(selected = place.id);
   if (second) Teleport(place.id).Detach();
 }

@@ -37,12 +37,9 @@ class TeleportWindow final : public GameWindow {
   bool Casting() const;
   std::int64_t PriceOf(const TeleportDestination& place) const;
   bool CanTeleport(const TeleportDestination& place) const;
-  // Returns whether this is the second tap on a destination. `since`: when the place was shown; `movedAt`: when the
-  // tapped list was scrolled last. The map does not scroll.
-  bool SecondTap(int teleportId, double& since, double movedAt = -INFINITY);
-  void FollowScroll(const Ref<ScrollView>& list, float& place, double& movedAt);
+  bool SecondTap(int teleportId);
   void SelectGroup(int index);
-  void Choose(const TeleportDestination& place, int groupIndex, bool town, double movedAt = -INFINITY);
+  void Choose(const TeleportDestination& place, int groupIndex, bool town);
   void ToggleFavorite(int teleportId);
   Task<> Teleport(int teleportId);
   Task<> AskForFavorites();
@@ -64,11 +61,7 @@ class TeleportWindow final : public GameWindow {
   bool showsFavorites = false;
   bool reveals = false;  // the next build scrolls to the selected destination
   int lastTap = 0;
-  double lastTapAt = -INFINITY, openedAt = -INFINITY, listedAt = -INFINITY;
-  float townsAt = 0, zonesAt = 0;  // scroll positions of the two lists
-  double townsMovedAt = -INFINITY, zonesMovedAt = -INFINITY;
-  int screenWidth = 0;
-  std::vector<int> listed;  // the places shown since `listedAt`
+  double lastTapAt = -INFINITY;
   Outstanding<int> teleport{CastWaitSeconds};
   std::string notice;
   bool unread = false;  // the notice appeared while the window was closed

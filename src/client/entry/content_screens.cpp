@@ -31,7 +31,7 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
   const Ref<Element> actions = ToolkitUI::Box(panel, "row auth-actions");
   if (recovery.RetryWorldRegion) {
     toolkit.Request(actions, L::T("Повторить"), recovery.RetryWorldRegion,
-                    {.name = "world-load-retry", .classes = "primary", .enabled = !client.busy});
+                    {.name = "world-load-retry", .kind = ButtonKind::Primary, .enabled = !client.busy});
   }
   const auto leave = [this] {
     disconnect({});
@@ -110,7 +110,7 @@ void ContentScreens::BuildWorldCatalogRecovery(const Ref<Element>& parent, bool 
     options.enabled = ready && !host.GameContentBusy();
     toolkit.Request(actions, text, refresh, options);
   };
-  offer(L::T("Проверить карты и повторить"), false, {.name = "catalog-refresh", .classes = "primary"});
+  offer(L::T("Проверить карты и повторить"), false, {.name = "catalog-refresh", .kind = ButtonKind::Primary});
   if (client.Stage() == SessionStage::InWorld && world.Activity().newerReleaseWaits)
     offer(L::T("Выйти и обновить карты"), true, {.name = "catalog-leave-and-refresh"});
 }

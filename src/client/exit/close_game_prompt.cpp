@@ -43,7 +43,7 @@ void CloseGamePrompt::BuildCloseGamePrompt(const Ref<Element>& layer) {
   ToolkitUI::Text(window.body, L::T("Закрыть игру?"), "close-game-question");
   toolkit.Button(window.footer, L::T("Отмена"), dismiss, {.name = "close-game-cancel"});
   toolkit.Button(window.footer, L::T("Выйти"), [this] { exit.QuitGameApplication(); },
-                 {.name = "close-game-confirm", .classes = "primary"});
+                 {.name = "close-game-confirm", .kind = ButtonKind::Primary});
 }
 
 }  // namespace orvessa

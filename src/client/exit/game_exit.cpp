@@ -67,7 +67,7 @@ void GameExit::BuildExitWindow(const Ref<Element>& layer) {
   toolkit.Request(window.footer, L::T("Персонажи"), [this] { return LeaveGame(false); },
                   {.name = "exit-to-lobby", .enabled = !exitPending});
   toolkit.Request(window.footer, L::T("Выйти"), [this] { return LeaveGame(true); },
-                  {.name = "exit-quit", .classes = "primary", .enabled = !exitPending});
+                  {.name = "exit-quit", .kind = ButtonKind::Primary, .enabled = !exitPending});
 }
 
 void GameExit::BuildReport(const Ref<Element>& body) {

@@ -224,16 +224,19 @@ void LobbyScreen::ActionZone(Parent portrait, const Lobby& lobby) {
   if (!chosen) return;
   if (chosen->deleteSeconds > 0) {
     DeleteCountdown(zone, lobby, *chosen);
-    toolkit.Request(zone, L::T("Отменить удаление"), [this] { return panel.Restore(); },
-                    {.name = "lobby-restore", .classes = "primary lobby-enter", .enabled = panel.Ready()});
+    toolkit.Request(
+        zone, L::T("Отменить удаление"), [this] { return panel.Restore(); },
+        {.name = "lobby-restore", .kind = ButtonKind::Primary, .classes = "lobby-enter", .enabled = panel.Ready()});
     return;
   }
   if (!chosen->active) ToolkitUI::Text(zone, L::T("Персонаж недоступен"), "dim lobby-delete-left");
   const auto enter = [this, row = panel.RowOf(*lobby, *chosen)] { return panel.EnterRow(row); };
   const bool possible = panel.Ready() && panel.ContentReady() && chosen->CanEnter();
-  toolkit.Request(
-      zone, L::T("Войти"), enter,
-      {.name = Concat("lobby-enter-", chosen->objectId), .classes = "primary lobby-enter", .enabled = possible});
+  toolkit.Request(zone, L::T("Войти"), enter,
+                  {.name = Concat("lobby-enter-", chosen->objectId),
+                   .kind = ButtonKind::Bright,
+                   .classes = "lobby-enter",
+                   .enabled = possible});
 }
 
 // ---- A new character
@@ -252,7 +255,7 @@ void LobbyScreen::BuildCreation(Parent layer, const Lobby& lobby) {
   Status(window.footer, panel.Notice().empty() ? "dim grow lobby-notice" : "dim grow lobby-notice lobby-refusal");
   const bool possible = panel.Ready() && !lobby->Templates()->empty() && !lobby->CreationLocked();
   toolkit.Request(window.footer, L::T("Создать"), [this] { return panel.Create(); },
-                  {.name = "lobby-create-confirm", .classes = "primary", .enabled = possible});
+                  {.name = "lobby-create-confirm", .kind = ButtonKind::Primary, .enabled = possible});
 }
 
 void LobbyScreen::NameField(Parent form) {
@@ -292,9 +295,11 @@ void LobbyScreen::BuildDeletion(Parent layer, const Lobby& lobby) {
     panel.confirmationName = name;
     return panel.Delete();
   };
-  toolkit.Request(
-      window.footer, L::T("Удалить"), confirm,
-      {.name = "lobby-delete-confirm", .classes = "danger lobby-delete-confirm", .enabled = panel.Ready() && chosen});
+  toolkit.Request(window.footer, L::T("Удалить"), confirm,
+                  {.name = "lobby-delete-confirm",
+                   .kind = ButtonKind::Danger,
+                   .classes = "lobby-delete-confirm",
+                   .enabled = panel.Ready() && chosen});
 }
 
 void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPrompt>& prompt) {
@@ -321,7 +326,7 @@ void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPro
         window.footer, row->text, [this, prompt, row] { return panel.AnswerSelection(prompt, row); }, options);
   };
   answer(prompt->Cancel(), {.name = "lobby-prompt-cancel"});
-  answer(prompt->Confirm(), {.name = "lobby-prompt-confirm", .classes = "primary", .enabled = confirmable});
+  answer(prompt->Confirm(), {.name = "lobby-prompt-confirm", .kind = ButtonKind::Primary, .enabled = confirmable});
 }
 
 }  // namespace orvessa

@@ -9,7 +9,6 @@
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_spinner.h"
 #include "ui/toolkit/toolkit_ui.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -192,7 +191,7 @@ void Reconnect::BuildReconnectOverlay(const Ref<Element>& layer) {
     client.message = L::T("Переподключение отменено");
   };
   // The overlay appears unasked, often under a finger that was aiming at something else.
-  MakeWeighty(toolkit.Button(card, L::T("Выйти на экран входа"), leave, {.name = "reconnect-cancel"}));
+  toolkit.Button(card, L::T("Выйти на экран входа"), leave, {.name = "reconnect-cancel", .kind = ButtonKind::Weighty});
 }
 
 }  // namespace orvessa

@@ -57,7 +57,7 @@ struct TabBuilder {
     ToolkitUI::Text(row, L::T("Удалить все сохранённые аккаунты с этого устройства?"), NoticeClass);
     const auto reset = [&accounts = accounts] { return accounts.ResetSavedAccounts(); };
     toolkit.Request(row, L::T("Удалить сохранённые аккаунты"), reset,
-                    {.name = "auth-memory-reset-confirm", .classes = "danger", .enabled = enabled});
+                    {.name = "auth-memory-reset-confirm", .kind = ButtonKind::Danger, .enabled = enabled});
   }
 
   void BuildCard(Parent box, const SavedAccount& account) const {
@@ -81,7 +81,8 @@ struct TabBuilder {
 
     toolkit.Request(head, L::T("Войти##account"), Entering(account, std::nullopt),
                     {.name = "saved-account-enter-" + account.id,
-                     .classes = "primary auth-account-enter",
+                     .kind = ButtonKind::Primary,
+                     .classes = "auth-account-enter",
                      .enabled = enabled,
                      .hint = L::T("Войти и выбрать персонажа")});
 
@@ -102,7 +103,7 @@ struct TabBuilder {
     const auto keep = [&accounts = accounts] { accounts.memoryDeleteId.reset(); };
     PressOnBack(toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled}));
     toolkit.Request(row, L::T("Удалить"), remove,
-                    {.name = "auth-memory-delete-confirm", .classes = "danger", .enabled = enabled});
+                    {.name = "auth-memory-delete-confirm", .kind = ButtonKind::Danger, .enabled = enabled});
   }
 
   void BuildCharacter(Parent list, const SavedAccount& account, const SavedCharacter& character) const {

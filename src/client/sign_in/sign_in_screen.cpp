@@ -93,7 +93,8 @@ void SignInScreen::BuildWorlds(Parent form) {
     const auto choose = [this, server] { return signIn.SelectAccountWorld(server); };
     toolkit.Request(form, label, choose,
                     {.name = Concat("auth-world-", server.id),
-                     .classes = "primary auth-world",
+                     .kind = ButtonKind::Primary,
+                     .classes = "auth-world",
                      .enabled = server.up && !client.busy});
   }
   // When no world is up, this is the only way to leave the view.
@@ -137,7 +138,7 @@ void SignInScreen::BuildCredentials(Parent form) {
   };
   const Ref<Element> enter =
       toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти##account"), submit,
-                      {.name = "auth-enter", .classes = "primary", .enabled = accounts.IsIdle()});
+                      {.name = "auth-enter", .kind = ButtonKind::Primary, .enabled = accounts.IsIdle()});
   enter->Every(ButtonWatchSeconds, [this, enter] { enter->SetEnabled(accounts.IsIdle()); });
 
   ToolkitKeyboardSubmit::Bind(login, [this, password] {

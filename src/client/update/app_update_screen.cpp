@@ -51,7 +51,7 @@ void AppUpdateScreen::BuildStage(Parent body, Parent actions) {
     case ApkUpdateStage::None:
     case ApkUpdateStage::Available:
       Status(body, L::T("Чтобы играть дальше, обновите игру. Персонажи и скачанные файлы игры сохранятся."));
-      BuildStartButton(actions, L::T("Обновить##game"), "primary");
+      BuildStartButton(actions, L::T("Обновить##game"), {.kind = ButtonKind::Primary});
       break;
     case ApkUpdateStage::Downloading: {
       BuildProgress(body);
@@ -68,11 +68,11 @@ void AppUpdateScreen::BuildStage(Parent body, Parent actions) {
     case ApkUpdateStage::Installing: Waiting(body, L::T("Установка обновления…")); break;
     case ApkUpdateStage::Confirming:
       Status(body, L::T("Нажмите «Установить» в окне Android."));
-      BuildStartButton(actions, L::T("Повторить установку"), "auth-cancel");
+      BuildStartButton(actions, L::T("Повторить установку"), {.classes = "auth-cancel"});
       break;
     case ApkUpdateStage::Failed:
       Status(body, update.Failure())->AddClass("apk-failure");
-      BuildStartButton(actions, L::T("Повторить"), "primary");
+      BuildStartButton(actions, L::T("Повторить"), {.kind = ButtonKind::Primary});
       if (update.OffersSystemInstaller()) {
         const auto install = [this] { update.InstallApkWithSystem(); };
         toolkit.Button(actions, L::T("Системный установщик"), install,
@@ -105,12 +105,12 @@ void AppUpdateScreen::BuildApkPermissionStep(Parent body, Parent actions) {
   ToolkitUI::Text(box, L::T("2. Включите переключатель «Разрешить установку из этого источника»."), "dim");
   ToolkitUI::Text(box, L::T("3. Вернитесь в игру кнопкой «Назад» — установка начнётся сама."), "dim");
   const auto open = [this] { update.OpenInstallSettings(); };
-  toolkit.Button(actions, L::T("Разрешить установку"), open, {.name = "apk-allow", .classes = "primary"});
+  toolkit.Button(actions, L::T("Разрешить установку"), open, {.name = "apk-allow", .kind = ButtonKind::Primary});
 }
 
-void AppUpdateScreen::BuildStartButton(Parent actions, std::string_view text, std::string_view classes) {
-  toolkit.Request(actions, text, [this] { return update.StartApkUpdate(); },
-                  {.name = "apk-start", .classes = std::string(classes)});
+void AppUpdateScreen::BuildStartButton(Parent actions, std::string_view text, ButtonOptions options) {
+  options.name = "apk-start";
+  toolkit.Request(actions, text, [this] { return update.StartApkUpdate(); }, options);
 }
 
 }  // namespace orvessa

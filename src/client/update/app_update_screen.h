@@ -27,7 +27,7 @@ class AppUpdateScreen {
   void BuildStage(Parent body, Parent actions);
   void BuildProgress(Parent body);
   void BuildApkPermissionStep(Parent body, Parent actions);
-  void BuildStartButton(Parent actions, std::string_view text, std::string_view classes);
+  void BuildStartButton(Parent actions, std::string_view text, ButtonOptions options);
 
   ToolkitUI& toolkit;
   AppUpdate& update;

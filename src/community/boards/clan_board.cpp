@@ -71,7 +71,7 @@ const MainClanAuthority* ClanBoard::Authority() const {
 Ref<ui::Button> ClanBoard::ArmedButton(ToolkitUI::Parent parent, std::string_view text, std::string key,
                                        AsyncAction action, ButtonOptions options, std::string_view armedText) {
   const bool armed = press.Armed(Now()) == key;
-  if (armed) options.classes += " danger";
+  if (armed) options.kind = ButtonKind::Danger;
   const std::string shown =
       armed ? (armedText.empty() ? L::T("Нажмите ещё раз") : std::string(armedText)) : std::string(text);
   const Ref<ui::Button> button = slot.toolkit.Request(

@@ -3,8 +3,8 @@
 #include "state/clan/clan_privileges.h"
 #include "state/friends/social_state.h"
 #include "state/world/clan_authority.h"
+#include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 

@@ -4,8 +4,8 @@
 #include "engine/ui/subject.h"
 #include "runtime/log.h"
 #include "session/senders/social_senders.h"
+#include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {
@@ -81,11 +81,11 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
                                   .detail = L::F("Приглашает тебя в клан «{0}».", prompt->clanName)});
   SetSubject(window.shell, Concat(prompt->inviterName, ' ', prompt->clanName));
   const bool enabled = !State().Sending();
-  if (enabled) MakeWeighty(window.cross);  // closing the window declines the invitation
+  if (enabled) SetWeight(window.cross, Weight::Weighty);  // closing the window declines the invitation
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
-                       {.name = "clan-invitation-reject", .enabled = enabled, .answer = ButtonAnswer::Decline});
+                       {.name = "clan-invitation-reject", .kind = ButtonKind::Decline, .enabled = enabled});
   slot.toolkit.Request(window.footer, L::T("Принять"), [this, prompt] { return AnswerClanInvitation(prompt, true); },
-                       {.name = "clan-invitation-accept", .enabled = enabled, .answer = ButtonAnswer::Accept});
+                       {.name = "clan-invitation-accept", .kind = ButtonKind::Accept, .enabled = enabled});
 }
 
 void ClanInvitations::BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<MainAllyInvitation>& prompt) {

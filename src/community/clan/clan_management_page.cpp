@@ -132,7 +132,7 @@ void ClanManagementPage::BuildReview(Parent body) {
   PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { management.DropReview(); },
                                   {.name = "clan-review-cancel", .enabled = !management.Busy()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return management.Confirm(); },
-                       {.name = "clan-review-confirm", .classes = "primary final", .enabled = management.CanSend()});
+                       {.name = "clan-review-confirm", .kind = ButtonKind::Confirm, .enabled = management.CanSend()});
 }
 
 void ClanManagementPage::BuildMembers(Parent pane) {

@@ -68,8 +68,8 @@ class ClanManagementPage : public MainTasks {
   void BuildUnit(Parent pane, const MainClanMemberDetails& details);
   void BuildAcademy(Parent pane, const MainClanMemberDetails& details);
   std::vector<std::string> SponsorCandidates(std::string_view apprentice) const;
-  Ref<ui::Button> ChangeButton(Parent parent, std::string_view text, std::string_view name, AsyncAction send,
-                               std::string member, bool enabled = true, std::string_view classes = {});
+  Ref<ui::Button> ChangeButton(Parent parent, std::string_view text, ButtonOptions options, AsyncAction send,
+                               std::string member);
   Task<> SendChange(AsyncAction send, std::string member);
 
   WindowSlot& slot;

@@ -24,12 +24,10 @@ Task<> ClanManagementPage::SendChange(AsyncAction send, std::string member) {
   if (Store().Ready() && Store().FindMember(member)) co_await management.Query(MainClanQueryKind::Member, member);
 }
 
-Ref<ui::Button> ClanManagementPage::ChangeButton(Parent parent, std::string_view text, std::string_view name,
-                                                 AsyncAction send, std::string member, bool enabled,
-                                                 std::string_view classes) {
-  return slot.toolkit.Request(
-      parent, text, [this, send, member] { return SendChange(send, member); },
-      {.name = std::string(name), .classes = std::string(classes), .enabled = enabled && CanChange()});
+Ref<ui::Button> ClanManagementPage::ChangeButton(Parent parent, std::string_view text, ButtonOptions options,
+                                                 AsyncAction send, std::string member) {
+  options.enabled &= CanChange();
+  return slot.toolkit.Request(parent, text, [this, send, member] { return SendChange(send, member); }, options);
 }
 
 // Returns 0 until the level is known.
@@ -80,7 +78,8 @@ void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, c
   const auto give = [this, name = member.name] {
     return senders::GiveClanTitle(*slot.client.session, name, Trim(inputs.title));
   };
-  ChangeButton(row, L::T("Выдать"), "clan-title-give", give, member.name, member.online, "primary");
+  ChangeButton(row, L::T("Выдать"), {.name = "clan-title-give", .kind = ButtonKind::Primary, .enabled = member.online},
+               give, member.name);
   if (!member.online) boards::Hint(pane, L::T("Титул можно выдать только участнику в игре."));
 }
 
@@ -90,9 +89,12 @@ void ClanManagementPage::BuildUnit(Parent pane, const MainClanMemberDetails& det
   const auto add = [&](std::string_view text, std::int32_t unit, bool allowed) {
     const bool current = details.unit == unit;
     ChangeButton(
-        row, text, Concat("clan-unit-", unit),
+        row, text,
+        {.name = Concat("clan-unit-", unit),
+         .classes = current ? "board-segment selected" : "board-segment",
+         .enabled = allowed && !current},
         [this, name = details.name, unit] { return senders::MoveClanMember(*slot.client.session, name, unit); },
-        details.name, allowed && !current, current ? "board-segment selected" : "board-segment");
+        details.name);
   };
   add(L::T("Основной состав"), ClanUnitNumber::Main, true);
   add(L::T("Элита"), ClanUnitNumber::Elite, ClanLevel() >= EliteLevel);
@@ -111,7 +113,7 @@ void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& 
   if (!details.sponsor.empty()) {
     const Ref<Element> row = ToolkitUI::Box(pane, "row board-buttons");
     ToolkitUI::Text(row, details.sponsor, "grow board-row-title");
-    ChangeButton(row, apprentice ? L::T("Снять наставника") : L::T("Снять ученика"), "clan-sponsor-remove",
+    ChangeButton(row, apprentice ? L::T("Снять наставника") : L::T("Снять ученика"), {.name = "clan-sponsor-remove"},
                  link(false, details.sponsor), details.name);
     return;
   }
@@ -126,7 +128,8 @@ void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& 
                   .choices = candidates,
                   .index = int(chosen - candidates.begin()),
                   .changed = [this, candidates](int index) { inputs.sponsor = candidates[index]; }});
-  ChangeButton(row, L::T("Назначить"), "clan-sponsor-set", link(true, ""), details.name, true, "primary");
+  ChangeButton(row, L::T("Назначить"), {.name = "clan-sponsor-set", .kind = ButtonKind::Primary}, link(true, ""),
+               details.name);
 }
 
 std::vector<std::string> ClanManagementPage::SponsorCandidates(std::string_view apprentice) const {

@@ -43,7 +43,7 @@ bool ClanRelationsPage::BuildQuestion(Parent body) {
                                   {.name = "clan-question-cancel"}));
   slot.toolkit.Request(actions, asked.action,
                        [this, asked] { return relations.SendRelation(asked.send, asked.reread); },
-                       {.name = "clan-question-confirm", .classes = "danger", .enabled = relations.CanSend()});
+                       {.name = "clan-question-confirm", .kind = ButtonKind::Danger, .enabled = relations.CanSend()});
   return true;
 }
 
@@ -94,7 +94,7 @@ void ClanRelationsPage::BuildDeclaration(Parent body) {
                     .placeholder = L::T("Название клана")});
   *button = slot.toolkit.Button(
       row, L::T("Объявить войну"), [this] { AskDeclareWar(std::string(Trim(warDraft))); },
-      {.name = "clan-war-declare", .classes = "primary", .enabled = relations.CanSend() && !IsBlank(warDraft)});
+      {.name = "clan-war-declare", .kind = ButtonKind::Primary, .enabled = relations.CanSend() && !IsBlank(warDraft)});
   boards::Hint(body, L::F("Нужен клан от {0}-го уровня и от {1} участников. С кланом своего альянса воевать нельзя.",
                           WarMinimumLevel, WarMinimumMembers));
 }
@@ -272,7 +272,7 @@ void ClanRelationsPage::BuildInvitation(Parent list) {
   };
   slot.toolkit.Request(
       ToolkitUI::Box(list, "row board-buttons"), L::T("Пригласить в альянс"), invite,
-      {.name = "clan-ally-invite", .classes = "primary", .enabled = relations.CanSend() && inviteTarget != 0});
+      {.name = "clan-ally-invite", .kind = ButtonKind::Primary, .enabled = relations.CanSend() && inviteTarget != 0});
 }
 
 }  // namespace orvessa

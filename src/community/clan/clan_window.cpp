@@ -153,7 +153,7 @@ void ClanWindow::BuildClanless(Parent body) {
   const auto open = [this](ClanSearchTab at) { return [this, at] { search.OpenAt(at); }; };
   slot.toolkit.Button(row, L::T("Моя заявка"), open(ClanSearchTab::Status), {.name = "clan-open-application"});
   slot.toolkit.Button(row, L::T("Найти клан"), open(ClanSearchTab::Clans),
-                      {.name = "clan-open-search", .classes = "primary"});
+                      {.name = "clan-open-search", .kind = ButtonKind::Primary});
 }
 
 void ClanWindow::BuildDetails(Parent body) {

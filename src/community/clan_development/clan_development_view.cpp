@@ -46,7 +46,7 @@ void ClanDevelopmentWindow::Build(const ToolkitWindow& window) {
     const Ref<Element> row = ToolkitUI::Box(window.body, "row clan-filter");
     ToolkitUI::Text(row, L::T("Персонаж не состоит в клане: доступен только рейтинг кланов."), "dim grow board-hint");
     slot.toolkit.Button(row, L::T("Поиск клана"), [this] { search.OpenAt(ClanSearchTab::Clans); },
-                        {.name = "clan-ranking-search", .classes = "primary"});
+                        {.name = "clan-ranking-search", .kind = ButtonKind::Primary});
   } else {
     const Ref<TabBar> tabs = slot.toolkit.Tabs(window.body,
                                                {L::T("Обзор"), L::T("Задания"), L::T("Вклад"), L::T("Мастерство"),
@@ -103,10 +103,10 @@ void ClanDevelopmentWindow::BuildLevel(Parent pane) {
   boards::Hint(pane, L::F("Уровень {0}: до {1} участников, элитный состав до {2}. Повышение тратит репутацию клана.",
                           next, Catalog::LevelMembers(next), Catalog::LevelElite(next)));
   if (!Leads()) return boards::Hint(pane, L::T("Повышать уровень клана может только лидер."));
-  ArmedButton(ToolkitUI::Box(pane, "row board-buttons"),
-              L::F("Повысить до {0} · {1} репутации", next, ServiceAmount(cost)), "level-up",
-              [this, level] { return Send(Action::LevelUp, Requests::LevelUp, 0, level); },
-              {.name = "clan-level-up", .classes = "primary", .enabled = Ready() && cost > 0 && Reputation() >= cost});
+  ArmedButton(
+      ToolkitUI::Box(pane, "row board-buttons"), L::F("Повысить до {0} · {1} репутации", next, ServiceAmount(cost)),
+      "level-up", [this, level] { return Send(Action::LevelUp, Requests::LevelUp, 0, level); },
+      {.name = "clan-level-up", .kind = ButtonKind::Primary, .enabled = Ready() && cost > 0 && Reputation() >= cost});
 }
 
 void ClanDevelopmentWindow::BuildNotice(Parent pane) {
@@ -151,12 +151,13 @@ void ClanDevelopmentWindow::BuildContribution(Parent page) {
       const Ref<Element> row = ToolkitUI::Box(card, "row board-buttons");
       ToolkitUI::Text(row, L::F("Следующая награда: {0} славы клана", ServiceAmount(own->reward)),
                       "dim grow board-hint");
-      slot.toolkit.Request(
-          row, L::T("Получить"),
-          [this, required = own->required] {
-            return Send(Action::ContributionClaim, Requests::ContributionReward, 0, required);
-          },
-          {.name = "clan-contribution-claim", .classes = "primary", .enabled = Ready() && own->total >= own->required});
+      slot.toolkit.Request(row, L::T("Получить"),
+                           [this, required = own->required] {
+                             return Send(Action::ContributionClaim, Requests::ContributionReward, 0, required);
+                           },
+                           {.name = "clan-contribution-claim",
+                            .kind = ButtonKind::Primary,
+                            .enabled = Ready() && own->total >= own->required});
     }
     boards::Hint(card, L::T("Вклад растёт с репутацией, которую клану приносят ваши задания."));
   } else {
@@ -249,7 +250,7 @@ void ClanDevelopmentWindow::BuildEnemies(Parent page) {
                       .placeholder = L::T("Название клана")});
     const auto add = [this] { return Send(Action::EnemyAdd, [this] { return Requests::EnemyRegister(enemyName); }); };
     ArmedButton(row, L::T("Объявить врагом"), "enemy-add", add,
-                {.name = "clan-enemy-add", .classes = "primary", .enabled = Ready()});
+                {.name = "clan-enemy-add", .kind = ButtonKind::Primary, .enabled = Ready()});
     boards::Hint(page, L::T("Объявление врагом начинает войну кланов. Нужен клан 3 уровня и достаточно участников."));
   }
   const Ref<Element> list = ToolkitUI::Scroll(page, "grow board-list");

@@ -4,8 +4,8 @@
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "session/senders/prebuilt_senders.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
@@ -186,7 +186,8 @@ void ClanDevelopmentWindow::BuildDealLine(Parent list, const ClanShopProduct& pr
   Stepper(top, Concat("clan-shop-amount-", id), basket.lines[id], basket.amounts, typed)->SetEnabled(!Buying());
   slot.toolkit.Button(top, "", [this, id] { basket.Toggle(id); },
                       {.name = Concat("clan-shop-remove-", id),
-                       .classes = "commerce-remove weighty",
+                       .kind = ButtonKind::Weighty,
+                       .classes = "commerce-remove",
                        .enabled = !Buying(),
                        .glyph = "close",
                        .hint = L::T("Убрать из покупки")});
@@ -204,7 +205,7 @@ void ClanDevelopmentWindow::BuildDealFooter(Parent pane) {
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { basket.lines.Clear(); },
                       {.name = "clan-shop-cancel", .enabled = !basket.lines.empty() && !Buying()});
   const Ref<ui::Button> buy = slot.toolkit.Request(actions, "", [this] { return StartPurchase(); },
-                                                   {.name = "clan-shop-buy", .classes = "primary"});
+                                                   {.name = "clan-shop-buy", .kind = ButtonKind::Primary});
   SetSubject(buy, basket.prices);
   // Typing updates these labels without a rebuild.
   ViewKey seen;

@@ -218,13 +218,13 @@ void ClanSearchWindow::BuildClan(Parent pane, const ClanRecruitEntry& clan) {
   if (held && !same) boards::Hint(actions, L::F("Новая заявка заменит заявку в клан «{0}».", held->clanName));
   const Ref<Element> row = ToolkitUI::Box(actions, "row wrap board-buttons");
   const bool open = clan.OpenJoin();
-  slot.toolkit.Request(row, same ? L::T("Обновить заявку") : L::T("Подать заявку"),
-                       [this, id = clan.clanId] { return ApplyTo(id); },
-                       {.name = "clan-apply", .classes = open ? "" : "primary", .enabled = Ready()});
+  slot.toolkit.Request(
+      row, same ? L::T("Обновить заявку") : L::T("Подать заявку"), [this, id = clan.clanId] { return ApplyTo(id); },
+      {.name = "clan-apply", .kind = open ? ButtonKind::Plain : ButtonKind::Primary, .enabled = Ready()});
   if (open)
     slot.toolkit.Request(row, L::T("Вступить сразу"),
                          [this, id = clan.clanId, type = clan.recruitType] { return JoinOpen(id, type); },
-                         {.name = "clan-open-join", .classes = "primary", .enabled = Ready()});
+                         {.name = "clan-open-join", .kind = ButtonKind::Primary, .enabled = Ready()});
 }
 
 // ---- The player's own application
@@ -262,7 +262,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
   // Both buttons keep their places, so that a repeated press cannot hit the other one.
   slot.toolkit.Request(
       row, L::T("Встать в список"), [this] { return SetWaiting(true); },
-      {.name = "clan-waiting-join", .classes = "primary", .enabled = Ready() && !waiting.value_or(false)});
+      {.name = "clan-waiting-join", .kind = ButtonKind::Primary, .enabled = Ready() && !waiting.value_or(false)});
   ArmedButton(row, L::T("Покинуть список"), "leave-waiting", [this] { return SetWaiting(false); },
               {.name = "clan-waiting-leave", .enabled = Ready() && waiting.value_or(true)});
   boards::Hint(page,
@@ -310,7 +310,7 @@ void ClanSearchWindow::BuildAdvert(Parent page) {
   const Ref<Element> row = ToolkitUI::Box(page, "row wrap board-buttons");
   const ClanAdvertAction save = detail ? ClanAdvertAction::Edit : ClanAdvertAction::Register;
   slot.toolkit.Request(row, placed ? L::T("Сохранить") : L::T("Разместить"), [this, save] { return SaveAdvert(save); },
-                       {.name = "clan-advert-save", .classes = "primary", .enabled = Ready()});
+                       {.name = "clan-advert-save", .kind = ButtonKind::Primary, .enabled = Ready()});
   if (placed)
     ArmedButton(row, L::T("Снять объявление"), "advert-remove", [this] { return SaveAdvert(ClanAdvertAction::Remove); },
                 {.name = "clan-advert-remove", .enabled = Ready()});
@@ -369,7 +369,7 @@ void ClanSearchWindow::BuildApplicant(Parent pane, const ClanRecruitPlayer& play
   const std::int32_t id = player.playerId;
   // When armed, "Отклонить" must fit beside "Принять": below it, a repeated press could hit what returns there.
   slot.toolkit.Request(row, L::T("Принять"), [this, id] { return AnswerApplicant(id, true); },
-                       {.name = "clan-applicant-accept", .classes = "primary", .enabled = Ready()});
+                       {.name = "clan-applicant-accept", .kind = ButtonKind::Primary, .enabled = Ready()});
   ArmedButton(
       row, L::T("Отклонить"), Concat("reject-", id), [this, id] { return AnswerApplicant(id, false); },
       {.name = "clan-applicant-reject", .enabled = Ready()}, L::T("Точно?"));
@@ -421,7 +421,7 @@ void ClanSearchWindow::BuildWaiters(Parent page) {
     };
     slot.toolkit.Request(
         row, L::T("Пригласить"), invite,
-        {.name = Concat("clan-waiter-invite-", player.playerId), .classes = "weighty", .enabled = Ready()});
+        {.name = Concat("clan-waiter-invite-", player.playerId), .kind = ButtonKind::Weighty, .enabled = Ready()});
   }
   Pager(slot.toolkit, page, waiters, int(all->size()));
 }

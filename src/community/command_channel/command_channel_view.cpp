@@ -39,7 +39,7 @@ void CommandChannelWindow::Build(const ToolkitWindow& window) {
                           L::T("Сначала соберите группу: в канал приглашают лидеров групп."));
     slot.toolkit.Button(ToolkitUI::Box(list, "row channel-middle"), L::T("Группа"),
                         [this] { slot.Open(GameWindowKind::Party); },
-                        {.name = "channel-party-window", .classes = "primary", .enabled = InWorld()});
+                        {.name = "channel-party-window", .kind = ButtonKind::Primary, .enabled = InWorld()});
   } else if (store.InChannel()) {
     BuildRoster(list);
   } else if (LeadsParty()) {
@@ -61,9 +61,9 @@ void CommandChannelWindow::BuildInvitationBlock(Parent list) {
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Отклонить"), [this, generation] { return Answer(generation, false); },
-                       {.name = "channel-invitation-reject", .classes = "weighty"});
+                       {.name = "channel-invitation-reject", .kind = ButtonKind::Weighty});
   slot.toolkit.Request(answers, L::T("Принять"), [this, generation] { return Answer(generation, true); },
-                       {.name = "channel-invitation-accept", .classes = "primary"});
+                       {.name = "channel-invitation-accept", .kind = ButtonKind::Primary});
 }
 
 void CommandChannelWindow::BuildRoster(Parent list) {
@@ -113,7 +113,10 @@ void CommandChannelWindow::DangerButton(Parent row, std::string name, std::strin
                                         AsyncAction action) {
   const bool armed = destroying.Armed(Now()) == name;
   slot.toolkit.Request(row, armed ? question : text, [this, name, action] { return Armed(name, action); },
-                       {.name = name, .classes = armed ? "party-small danger" : "party-small", .enabled = InWorld()});
+                       {.name = name,
+                        .kind = armed ? ButtonKind::Danger : ButtonKind::Plain,
+                        .classes = "party-small",
+                        .enabled = InWorld()});
 }
 
 void CommandChannelWindow::BuildActions(Parent list) {
@@ -159,7 +162,7 @@ void CommandChannelWindow::BuildInviteForm(Parent list) {
   };
   if (inviting) PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), cancel, {.name = "channel-invite-cancel"}));
   slot.toolkit.Request(row, L::T("Пригласить"), [this] { return Invite(inviteName); },
-                       {.name = "channel-invite-submit", .classes = "primary", .enabled = allowed()});
+                       {.name = "channel-invite-submit", .kind = ButtonKind::Primary, .enabled = allowed()});
   ToolkitUI::Text(list,
                   store.InChannel()
                       ? L::T("Приглашение получит лидер группы этого игрока.")
@@ -174,7 +177,10 @@ void CommandChannelWindow::BuildInviteForm(Parent list) {
       continue;
     if (chips->Count() == MostNearby) break;
     slot.toolkit.Request(chips, actor->name, [this, name = actor->name] { return Invite(name); },
-                         {.name = Concat("channel-nearby-", id), .classes = "party-chip weighty", .enabled = enabled});
+                         {.name = Concat("channel-nearby-", id),
+                          .kind = ButtonKind::Weighty,
+                          .classes = "party-chip",
+                          .enabled = enabled});
   }
   if (chips->Count() == 0) ToolkitUI::Text(list, L::T("Рядом нет других игроков — введите имя."), "dim matching-hint");
 }

@@ -2,8 +2,8 @@
 
 #include "state/command_channel/command_channel_requests.h"
 #include "state/command_channel/command_channel_state.h"
+#include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 

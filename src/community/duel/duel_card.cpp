@@ -8,10 +8,10 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
+#include "ui/presses/second_press.h"
 #include "ui/toolkit/live_meter.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 namespace {
@@ -135,7 +135,8 @@ void BuildDuelCard(WindowSlot& slot, ToolkitUI::Parent hud, DuelCard card) {
   const auto surrender = [view] { return view->PressSurrender() ? view->card.surrender() : Task<>::Done(); };
   view->button = slot.toolkit.HudRequest(head, L::T("Сдаться"), surrender,
                                          {.name = "hud-duel-surrender",
-                                          .classes = "duel-hud-surrender weighty",
+                                          .kind = ButtonKind::Weighty,
+                                          .classes = "duel-hud-surrender",
                                           .hint = L::T("Сдаться: дуэль засчитается как поражение")});
   view->Refresh();
   box->Every(RefreshSeconds, [view] { view->Refresh(); });

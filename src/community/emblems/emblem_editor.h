@@ -4,8 +4,8 @@
 #include "community/emblems/emblem_image_picker.h"
 #include "state/emblems/pledge_crest.h"
 #include "state/emblems/residence_emblem.h"
+#include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 

@@ -140,9 +140,11 @@ void EmblemEditor::BuildNotice(Parent parent) const {
 void EmblemEditor::BuildDelete(Parent parent, std::string_view words) {
   if (!target || CurrentCrestId() == 0) return;
   const bool armed = !deleting.armed.empty();
-  slot.toolkit.Request(
-      parent, armed ? L::T("Удалить: подтвердить") : std::string(words), [this] { return DeletePledgeCrest(); },
-      {.name = "crest-delete", .classes = armed ? "danger" : "", .enabled = Online() && !EmblemBusy()});
+  slot.toolkit.Request(parent, armed ? L::T("Удалить: подтвердить") : std::string(words),
+                       [this] { return DeletePledgeCrest(); },
+                       {.name = "crest-delete",
+                        .kind = armed ? ButtonKind::Danger : ButtonKind::Plain,
+                        .enabled = Online() && !EmblemBusy()});
 }
 
 void EmblemEditor::BuildActions(Parent side) {
@@ -152,14 +154,15 @@ void EmblemEditor::BuildActions(Parent side) {
   slot.toolkit.Button(actions, L::T("Другое изображение"), [this] { PickEmblemImage(); },
                       {.name = "emblem-repick", .enabled = !Busy()});
   if (step == EmblemStep::Done) {
-    slot.toolkit.Button(actions, L::T("Готово"), [this] { Dismiss(); }, {.name = "emblem-done", .classes = "primary"});
+    slot.toolkit.Button(actions, L::T("Готово"), [this] { Dismiss(); },
+                        {.name = "emblem-done", .kind = ButtonKind::Primary});
     return;
   }
   BuildDelete(actions, L::T("Удалить"));
   const bool allowed = !target || !PledgeCrestRefusal(*target, /*deleting=*/false);
   slot.toolkit.Request(
       actions, L::T("Отправить"), [this] { return UploadResidenceEmblem(); },
-      {.name = "emblem-upload", .classes = "primary", .enabled = Online() && !EmblemBusy() && allowed});
+      {.name = "emblem-upload", .kind = ButtonKind::Primary, .enabled = Online() && !EmblemBusy() && allowed});
 }
 
 void EmblemEditor::BuildEmpty(Parent body) {
@@ -173,7 +176,7 @@ void EmblemEditor::BuildEmpty(Parent body) {
              : L::T("Подойдёт любое фото или картинка: вы выберете квадрат, а игра сама сожмёт его до 256×256."));
   const Ref<Element> actions = ToolkitUI::Box(empty, "row emblem-empty-actions");
   slot.toolkit.Button(actions, L::T("Выбрать изображение"), [this] { PickEmblemImage(); },
-                      {.name = "emblem-pick", .classes = "primary", .enabled = !Busy() && picker.Supported()});
+                      {.name = "emblem-pick", .kind = ButtonKind::Primary, .enabled = !Busy() && picker.Supported()});
   if (!picker.Busy()) BuildDelete(actions, L::T("Удалить текущую эмблему"));
   slot.toolkit.Button(actions, L::T("Закрыть"), [this] { Dismiss(); });
   BuildNotice(empty);

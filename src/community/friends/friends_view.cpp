@@ -119,7 +119,10 @@ void FriendsWindow::BuildAddRow(Parent list, AddRow row) {
     slot.toolkit.Invalidate();
   };
   slot.toolkit.Button(line, row.button, submit,
-                      {.name = row.name + "-submit", .classes = "primary friends-text-action", .enabled = allowed()});
+                      {.name = row.name + "-submit",
+                       .kind = ButtonKind::Primary,
+                       .classes = "friends-text-action",
+                       .enabled = allowed()});
   ToolkitKeyboardSubmit::Bind(field, submit, allowed);
 }
 
@@ -143,9 +146,15 @@ void FriendsWindow::BuildFriends(Parent list) {
     SetSubject(row, *inviter);
     const auto answer = [this, inviter = *inviter](bool accepted) { return AnswerFriend(inviter, accepted); };
     slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
-                         {.name = "friends-invite-reject", .classes = "weighty friends-text-action", .enabled = idle});
+                         {.name = "friends-invite-reject",
+                          .kind = ButtonKind::Weighty,
+                          .classes = "friends-text-action",
+                          .enabled = idle});
     slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
-                         {.name = "friends-invite-accept", .classes = "primary friends-text-action", .enabled = idle});
+                         {.name = "friends-invite-accept",
+                          .kind = ButtonKind::Primary,
+                          .classes = "friends-text-action",
+                          .enabled = idle});
   }
   BuildAddRow(list, {.name = "friends-add",
                      .placeholder = L::T("Имя персонажа"),
@@ -182,8 +191,9 @@ Ref<Element> FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
   const auto named = [id = entry.id](std::string_view action) { return Concat("friends-", action, '-', id); };
   if (removing == name) {
     // Away from the right end, where the question was opened.
-    slot.toolkit.Request(actions, L::T("Удалить"), [this, name] { return RemoveFriend(name); },
-                         {.name = named("confirm"), .classes = "friends-text-action danger", .enabled = idle});
+    slot.toolkit.Request(
+        actions, L::T("Удалить"), [this, name] { return RemoveFriend(name); },
+        {.name = named("confirm"), .kind = ButtonKind::Danger, .classes = "friends-text-action", .enabled = idle});
     PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
                                     {.name = named("keep"), .classes = "friends-text-action"}));
     return actions->Parent();
@@ -229,8 +239,9 @@ void FriendsWindow::BuildBlocked(Parent list) {
   }
   blockedRows.Build({blockList.Names().begin(), blockList.Names().end()}, [&](const std::string& name) {
     const Ref<Element> actions = BuildRow(list, {.name = name});
-    slot.toolkit.Request(actions, L::T("Разблокировать"), [this, name] { return SetBlocked(name, false); },
-                         {.name = "friends-unblock-" + name, .classes = "friends-text-action weighty"});
+    slot.toolkit.Request(
+        actions, L::T("Разблокировать"), [this, name] { return SetBlocked(name, false); },
+        {.name = "friends-unblock-" + name, .kind = ButtonKind::Weighty, .classes = "friends-text-action"});
     return actions->Parent();
   });
 }
@@ -264,7 +275,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     };
     slot.toolkit.Button(actions, "", write, Icon("friends-contact-write-" + name, "chat", L::T("Написать")));
     ButtonOptions remove = Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов"));
-    remove.classes += " weighty";
+    remove.kind = ButtonKind::Weighty;
     slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove);
     return actions->Parent();
   });

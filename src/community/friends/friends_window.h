@@ -3,7 +3,7 @@
 #include "state/friends/name_lists.h"
 #include "state/friends/social_state.h"
 #include "state/outstanding.h"
-#include "ui/toolkit/steady_rows.h"
+#include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {

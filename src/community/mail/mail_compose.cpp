@@ -96,7 +96,7 @@ void MailWindow::BuildAmount(Parent footer, const InventoryItem& item) {
     if (*amount) select(**amount);
   };
   slot.toolkit.Button(actions, known ? L::T("Сохранить") : L::T("Добавить"), add,
-                      {.name = "mail-add-item", .classes = "primary grow"});
+                      {.name = "mail-add-item", .kind = ButtonKind::Primary, .classes = "grow"});
 }
 
 // ---- The form
@@ -205,7 +205,7 @@ void MailWindow::BuildDraft(Parent pane) {
   const auto ask = [this] {
     if (store.ObstacleToSend(Bag().Ostra()).empty()) Ask(MailOperation::Send);
   };
-  slot.toolkit.Button(actions, L::T("Отправить"), ask, {.name = "mail-review-send", .classes = "primary"});
+  slot.toolkit.Button(actions, L::T("Отправить"), ask, {.name = "mail-review-send", .kind = ButtonKind::Primary});
 }
 
 void MailWindow::BuildSendReview(Parent body) {
@@ -225,11 +225,12 @@ void MailWindow::BuildSendReview(Parent body) {
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
   slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
                        {.name = "mail-confirm-send",
-                        .classes = "primary final",
+                        .kind = ButtonKind::Confirm,
                         .enabled = store.ObstacleToSend(Bag().Ostra()).empty()});
   ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
-  PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
-                                  {.name = "mail-review-back", .classes = "weighty", .enabled = !store.Pending()}));
+  PressOnBack(
+      slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
+                          {.name = "mail-review-back", .kind = ButtonKind::Weighty, .enabled = !store.Pending()}));
 }
 
 }  // namespace orvessa

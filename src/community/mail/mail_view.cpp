@@ -176,13 +176,13 @@ void MailWindow::BuildDetails(Parent body) {
   const bool receivable = store.CanReceive(Bag().Ostra());
   if (letter.requiredOstra > 0)
     return ask(L::T("Оплатить и забрать"), MailOperation::Receive,
-               {.name = "mail-pay", .classes = "primary", .enabled = receivable});
+               {.name = "mail-pay", .kind = ButtonKind::Primary, .enabled = receivable});
   const auto take = [this, board, id = letter.id] {
     Ask(MailOperation::Receive, board, {id});
     return ConfirmAction();
   };
   slot.toolkit.Request(actions, L::T("Забрать предметы"), take,
-                       {.name = "mail-take", .classes = "primary", .enabled = receivable});
+                       {.name = "mail-take", .kind = ButtonKind::Primary, .enabled = receivable});
 }
 
 void MailWindow::BuildActionReview(Parent body) {
@@ -200,7 +200,7 @@ void MailWindow::BuildActionReview(Parent body) {
   PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
                                   {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return ConfirmAction(); },
-                       {.name = "mail-confirm", .classes = "primary final", .enabled = !store.Busy()});
+                       {.name = "mail-confirm", .kind = ButtonKind::Confirm, .enabled = !store.Busy()});
 }
 
 }  // namespace orvessa

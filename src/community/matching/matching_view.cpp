@@ -127,9 +127,9 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
     return Answer(generation, accepted);
   };
   slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "matching-invitation-reject", .classes = "weighty", .enabled = enabled});
+                       {.name = "matching-invitation-reject", .kind = ButtonKind::Weighty, .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = "matching-invitation-accept", .classes = "primary", .enabled = enabled});
+                       {.name = "matching-invitation-accept", .kind = ButtonKind::Primary, .enabled = enabled});
 }
 
 // The answers are in the footer: the pressed button above could be anywhere.
@@ -141,7 +141,7 @@ void PartyMatchingWindow::BuildQuestion(Parent list, Parent footer) {
   PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { Select(view); },
                                   {.name = "matching-cancel-action", .enabled = !operation.Pending()}));
   slot.toolkit.Request(footer, L::T("Подтвердить"), [this] { return Confirm(); },
-                       {.name = "matching-confirm-action", .classes = "primary final", .enabled = Ready()});
+                       {.name = "matching-confirm-action", .kind = ButtonKind::Confirm, .enabled = Ready()});
 }
 
 // ---- The room list
@@ -154,7 +154,7 @@ void PartyMatchingWindow::BuildRooms(Parent list) {
                                   : L::T("Дождись подтверждённого состава в окне комнаты."),
                         ToolkitNoticeKind::Info);
     slot.toolkit.Button(ToolkitUI::Box(list, "row party-answers"), L::T("К текущей комнате"),
-                        [this] { Select(View::Room); }, {.name = "matching-to-room", .classes = "primary"});
+                        [this] { Select(View::Room); }, {.name = "matching-to-room", .kind = ButtonKind::Primary});
     return;
   }
   const bool ready = Ready();
@@ -169,7 +169,7 @@ void PartyMatchingWindow::BuildRooms(Parent list) {
                        [this] { return Refresh(location, levelMode); },
                        {.name = "matching-refresh-rooms", .enabled = ready});
   slot.toolkit.Button(filters, L::T("Создать комнату…"), [this] { BeginSettings(/*create=*/true); },
-                      {.name = "matching-create-room", .classes = "primary", .enabled = CanCreate()});
+                      {.name = "matching-create-room", .kind = ButtonKind::Primary, .enabled = CanCreate()});
 
   ToolkitUI::Text(list, L::T("Ниже показан последний полученный от сервера список."), "dim matching-hint");
   if (store.Rooms().empty())
@@ -259,7 +259,7 @@ void PartyMatchingWindow::BuildMember(Parent list, const MatchingRoomMember& mem
   if (!store.CanOwnRoom() || member.id == OwnId()) return;
   slot.toolkit.Request(card, L::T("Пригласить в группу"), [this, name = member.name] { return InviteToParty(name); },
                        {.name = Concat("matching-invite-party-", member.id),
-                        .classes = "weighty",
+                        .kind = ButtonKind::Weighty,
                         .enabled = Ready() && CanInviteToParty(member)});
   slot.toolkit.Button(card, L::T("Исключить из комнаты…"),
                       [this, id = member.id] { Ask(MatchingActionKind::Kick, id); },
@@ -293,7 +293,7 @@ void PartyMatchingWindow::BuildWaiting(Parent list) {
     return range ? ListWaiters(range->first, range->second) : Task<>::Done();
   };
   slot.toolkit.Request(filters, L::T("Обновить список"), refresh,
-                       {.name = "matching-refresh-waiting", .classes = "primary", .enabled = ready && levels()});
+                       {.name = "matching-refresh-waiting", .kind = ButtonKind::Primary, .enabled = ready && levels()});
   slot.toolkit.Request(filters, L::T("Прекратить поиск"), [this] { return ExitWaiting(); },
                        {.name = "matching-exit-waiting", .enabled = ready && store.WaitingEnrollmentKnown()});
 
@@ -309,7 +309,7 @@ void PartyMatchingWindow::BuildWaiting(Parent list) {
     slot.toolkit.Request(Card(list, "matching-waiter-" + waiter.name, waiter.name, LevelAndClass(waiter)),
                          L::T("Пригласить в комнату"), [this, name = waiter.name] { return InviteWaiter(name); },
                          {.name = "matching-invite-waiter-" + waiter.name,
-                          .classes = "weighty",
+                          .kind = ButtonKind::Weighty,
                           .enabled = CanInviteWaiter(waiter.name)});
   }
   Pager(slot.toolkit, list, waiterPages, count, {}, !operation.Pending());
@@ -358,7 +358,7 @@ void PartyMatchingWindow::BuildSettings(Parent list) {
     slot.toolkit.Notice(list, L::T("Проверь настройки"), form.refusal, ToolkitNoticeKind::Error);
   slot.toolkit.Button(ToolkitUI::Box(list, "row party-answers"), L::T("Проверить настройки…"),
                       [this] { ReviewSettings(); },
-                      {.name = "matching-review-settings", .classes = "primary", .enabled = ready});
+                      {.name = "matching-review-settings", .kind = ButtonKind::Primary, .enabled = ready});
 }
 
 void PartyMatchingWindow::BuildSettingsReview(Parent list) {
@@ -375,7 +375,7 @@ void PartyMatchingWindow::BuildSettingsReview(Parent list) {
                                   {.name = "matching-back-to-form", .enabled = !operation.Pending()}));
   slot.toolkit.Request(answers, create ? L::T("Создать комнату") : L::T("Сохранить"),
                        [this] { return SubmitSettings(); },
-                       {.name = "matching-save-settings", .classes = "primary", .enabled = Ready()});
+                       {.name = "matching-save-settings", .kind = ButtonKind::Primary, .enabled = Ready()});
 }
 
 }  // namespace orvessa

@@ -2,7 +2,7 @@
 
 #include "state/outstanding.h"
 #include "state/party/party_records.h"
-#include "ui/toolkit/steady_rows.h"
+#include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {

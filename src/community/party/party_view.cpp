@@ -104,9 +104,9 @@ void PartyPanel::BuildInvitation(Parent list) {
     return Party().CanAnswerInvitation(OwnId(), generation) ? Answer(accepted) : Task<>::Done();
   };
   slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "party-invitation-reject", .classes = "weighty", .enabled = enabled});
+                       {.name = "party-invitation-reject", .kind = ButtonKind::Weighty, .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = "party-invitation-accept", .classes = "primary", .enabled = enabled});
+                       {.name = "party-invitation-accept", .kind = ButtonKind::Primary, .enabled = enabled});
 }
 
 void PartyPanel::BuildParty(Parent list, Parent footer) {
@@ -165,9 +165,9 @@ void PartyPanel::BuildLootVote(Parent list) {
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Против"), [this, generation] { return AnswerLootVote(generation, false); },
-                       {.name = "party-loot-vote-no", .classes = "weighty", .enabled = enabled});
+                       {.name = "party-loot-vote-no", .kind = ButtonKind::Weighty, .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Согласен"), [this, generation] { return AnswerLootVote(generation, true); },
-                       {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
+                       {.name = "party-loot-vote-yes", .kind = ButtonKind::Primary, .enabled = enabled});
 }
 
 // The answers are in the footer: the pressed button above could be anywhere.
@@ -179,7 +179,7 @@ void PartyPanel::BuildMemberQuestion(Parent list, Parent footer) {
                                   {.name = "party-cancel-member", .enabled = !operation.Pending()}));
   slot.toolkit.Request(
       footer, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
-      {.name = "party-confirm-member", .classes = "primary final", .enabled = Ready() && Party().IsCurrent(shown)});
+      {.name = "party-confirm-member", .kind = ButtonKind::Confirm, .enabled = Ready() && Party().IsCurrent(shown)});
 }
 
 void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
@@ -190,7 +190,7 @@ void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
   PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
                                   {.name = "party-loot-cancel", .enabled = !operation.Pending()}));
   slot.toolkit.Request(footer, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
-                       {.name = "party-loot-confirm", .classes = "primary", .enabled = ProposalIsCurrent()});
+                       {.name = "party-loot-confirm", .kind = ButtonKind::Primary, .enabled = ProposalIsCurrent()});
 }
 
 void PartyPanel::BuildCards(Parent list) {
@@ -237,9 +237,11 @@ Ref<Element> PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
     BeginMember(PartyMemberActionKind::Kick, id);
     return ConfirmMemberAction();
   };
-  slot.toolkit.Request(
-      actions, L::T("Исключить"), kick,
-      {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty", .enabled = enabled});
+  slot.toolkit.Request(actions, L::T("Исключить"), kick,
+                       {.name = Concat("party-kick-", id),
+                        .kind = ButtonKind::Weighty,
+                        .classes = "party-small party-kick",
+                        .enabled = enabled});
   slot.toolkit.Button(actions, L::T("Лидер…"), [this, id] { BeginMember(PartyMemberActionKind::Transfer, id); },
                       {.name = Concat("party-transfer-", id), .classes = "party-small", .enabled = enabled});
   return card;
@@ -303,9 +305,11 @@ void PartyPanel::BuildInvitationForm(Parent list) {
     choice->tooltip = L::T("Распределение добычи");
     choice->OnChange([this](int now, int) { rule = now; });
   }
-  slot.toolkit.Request(
-      row, L::T("Пригласить"), [this] { return Invite(name, rule); },
-      {.name = "party-invite-submit", .classes = "primary party-invite-submit", .enabled = CanInvite(name)});
+  slot.toolkit.Request(row, L::T("Пригласить"), [this] { return Invite(name, rule); },
+                       {.name = "party-invite-submit",
+                        .kind = ButtonKind::Primary,
+                        .classes = "party-invite-submit",
+                        .enabled = CanInvite(name)});
   if (inParty) ToolkitUI::Text(list, L::T("Добыча: ") + PartyLootRule::Name(Party().LootRule()), "dim");
   BuildNearby(list);
 }
@@ -330,7 +334,8 @@ void PartyPanel::BuildNearby(Parent list) {
     };
     slot.toolkit.Request(chips, player->name, invite,
                          {.name = Concat("party-nearby-", player->objectId),
-                          .classes = "party-chip weighty",
+                          .kind = ButtonKind::Weighty,
+                          .classes = "party-chip",
                           .enabled = CanInvite(player->name)});
   }
 }

@@ -257,7 +257,7 @@ std::string ResidencesWindow::BuildCastleActions(Parent row, const ResidenceCast
   slot.toolkit.Request(row, L::T("Защищать"), join(false, true),
                        {.name = "res-join-defence", .enabled = open && !defenceFull && owned});
   slot.toolkit.Request(row, L::T("Нападать"), join(true, true),
-                       {.name = "res-join-attack", .classes = "primary", .enabled = open && !attackFull});
+                       {.name = "res-join-attack", .kind = ButtonKind::Primary, .enabled = open && !attackFull});
   if (!obstacle.empty()) return obstacle;
   if (attackFull && defenceFull) return L::T("Обе стороны заполнены.");
   if (attackFull) return L::T("Сторона нападения заполнена.");
@@ -339,7 +339,7 @@ std::string ResidencesWindow::BuildHallActions(Parent row, const ResidenceHallIn
     obstacle = L::T("Список участников заполнен.");
   }
   slot.toolkit.Request(row, L::T("Записаться на осаду"), join(true),
-                       {.name = "res-join-attack", .classes = "primary", .enabled = free && obstacle.empty()});
+                       {.name = "res-join-attack", .kind = ButtonKind::Primary, .enabled = free && obstacle.empty()});
   return obstacle;
 }
 

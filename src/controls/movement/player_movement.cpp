@@ -336,7 +336,7 @@ void PlayerMovement::BuildNotice() {
   groundNotice = CombatWorldElement(m.engine, m.document, "ground-stream-notice");
   groundNoticeText = ToolkitUI::Text(groundNotice, {});
   groundRetry = ToolkitUI::HudButton(groundNotice, L::T("Повторить"), [this] { RetryGroundCoverage().Detach(); },
-                                     {.name = "ground-stream-retry", .classes = "primary"});
+                                     {.name = "ground-stream-retry", .kind = ButtonKind::Primary});
 }
 
 void PlayerMovement::RefreshGroundNotice() {

@@ -128,9 +128,9 @@ void GroundAim::ShowGroundAimBar() {
   hint = ToolkitUI::Ignored(ToolkitUI::Text(copy, {}, "cw-bar-hint"));
   ToolkitUI::HudButton(bar, L::T("Отмена"), [this] { EndGroundAim(); },
                        {.name = "ground-aim-cancel", .classes = "cw-bar-button"});
-  castButton = ToolkitUI::HudButton(bar, L::T("Применить"), [this] { ConfirmGroundAim(); },
-                                    {.name = "ground-aim-cast", .classes = "cw-bar-button"});
-  castButton->AddClass("primary");  // added last, so that the button is not weighty: a cast should not have to wait
+  castButton =
+      ToolkitUI::HudButton(bar, L::T("Применить"), [this] { ConfirmGroundAim(); },
+                           {.name = "ground-aim-cast", .kind = ButtonKind::Bright, .classes = "cw-bar-button"});
   CloseOnBack(c.document.toolkit, bar, [this] { EndGroundAim(); });
   bar->Show(true);
 }

@@ -2,8 +2,8 @@
 
 #include "controls/movement/mobile_joystick.h"
 #include "engine/input/input.h"
+#include "ui/presses/presses.h"
 #include "ui/shell/interface_document.h"
-#include "ui/toolkit/weighty_button.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
@@ -36,8 +36,7 @@ std::optional<WorldTaps::Reading> WorldTaps::OnlyPointer(const MobileJoystick& j
 
 std::optional<Vec2> WorldTaps::Read(const MobileJoystick& joystick, float scale) {
   const std::optional<Reading> now = OnlyPointer(joystick);
-  if (now && now->began && !IsStalePress(c.document.panel, c.document.panel->FromScreen(now->position)))
-    press = {now->pointer, now->position, c.engine.frame.now};
+  if (now && now->began && !PressIsIgnored()) press = {now->pointer, now->position, c.engine.frame.now};
   if (!now || !press || now->pointer != press->pointer ||
       glm::distance(now->position, press->position) > TapSlack * scale)
     Cancel();

@@ -171,7 +171,7 @@ void VideoRecordingWindow::BuildActions(Parent content) {
       ++videoUiRevision;
     };
     slot.toolkit.Button(row, L::T("Остановить и сохранить"), stop,
-                        {.name = "video-stop", .classes = "primary video-stop"});
+                        {.name = "video-stop", .kind = ButtonKind::Primary, .classes = "video-stop"});
     return;
   }
   if (status.Busy()) {
@@ -179,7 +179,7 @@ void VideoRecordingWindow::BuildActions(Parent content) {
     return;
   }
   slot.toolkit.Button(row, L::T("Начать запись"), [this] { Say(recording.Start()); },
-                      {.name = "video-start", .classes = "primary video-start"});
+                      {.name = "video-start", .kind = ButtonKind::Primary, .classes = "video-start"});
   if (status.result != Outcome::Saved || status.parts < 1) return;
   const auto open = [this] {
     if (!recording.OpenLast()) Say(L::T("Не удалось открыть видео."));

@@ -132,7 +132,7 @@ void ActionButtons::ShowActionCard(const Ref<Element>& anchor, int id, const Asy
     c.panel.actions.BeginActionShortcut(id);
   };
   const auto footer = [this, use, assign](Ref<Element> box) {
-    c.Toolkit().HudRequest(box, L::T("Использовать"), use, {.name = "action-card-use", .classes = "primary"});
+    c.Toolkit().HudRequest(box, L::T("Использовать"), use, {.name = "action-card-use", .kind = ButtonKind::Primary});
     c.Toolkit().Button(box, L::T("На панель"), assign, {.name = "action-card-assign"});
   };
   c.Toolkit().ShowTooltip(

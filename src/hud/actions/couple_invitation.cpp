@@ -7,7 +7,7 @@
 #include "session/senders/action_senders.h"
 #include "state/opcodes.h"
 #include "state/world/world_opcodes.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 
 namespace orvessa {
 namespace {
@@ -58,14 +58,14 @@ void CoupleInvitation::BuildCoupleActionInvitation(ToolkitUI::Parent modal) {
   window.shell->SetName("couple-invitation");
   window.shell->AddClass("couple-invitation");
   SetSubject(window.shell, Concat(shown));
-  MakeWeighty(window.cross);  // closing the window refuses as well
+  SetWeight(window.cross, Weight::Weighty);  // closing the window refuses as well
   const WorldEntity* inviter = c.Stores().world.Find(actor);
   ToolkitUI::Text(window.body,
                   L::F("{0} предлагает: {1}", inviter ? inviter->name : L::T("Игрок"), GestureName(action)));
   toolkit.Request(window.footer, L::T("Отказаться"), [this, shown] { return Answer(shown, false); },
-                  {.name = "couple-decline", .enabled = !sending, .answer = ButtonAnswer::Decline});
+                  {.name = "couple-decline", .kind = ButtonKind::Decline, .enabled = !sending});
   toolkit.Request(window.footer, L::T("Принять"), [this, shown] { return Answer(shown, true); },
-                  {.name = "couple-accept", .enabled = !sending, .answer = ButtonAnswer::Accept});
+                  {.name = "couple-accept", .kind = ButtonKind::Accept, .enabled = !sending});
 }
 
 // If sending fails, the invitation stays open.

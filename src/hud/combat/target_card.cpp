@@ -81,7 +81,8 @@ void TargetCard::BuildHeader(const std::string& title) {
   };
   clear = ToolkitUI::HudButton(row, "", drop,
                                {.name = "hud-target-clear",
-                                .classes = "hud-target-close weighty",
+                                .kind = ButtonKind::Weighty,
+                                .classes = "hud-target-close",
                                 .glyph = "close",
                                 .hint = L::T("Снять цель")});
 }

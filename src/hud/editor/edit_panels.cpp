@@ -118,7 +118,7 @@ void BuildEditBar(HudEdit& edit, Parent layer) {
 
   const Ref<Element> row = ToolkitUI::Box(bar, "row wrap hud-edit-actions");
   toolkit.Button(row, L::T("Сохранить…"), Show(edit, HudEdit::Panel::Save),
-                 {.name = "hud-edit-to-save", .classes = "primary"});
+                 {.name = "hud-edit-to-save", .kind = ButtonKind::Primary});
   toolkit.Button(row, L::T("Профили"), Show(edit, HudEdit::Panel::Profiles), {.name = "hud-edit-to-profiles"});
   toolkit.Button(row, L::T("Сбросить всё"), [&edit] { edit.ResetAll(); }, {.name = "hud-edit-reset-all"});
   toolkit.Button(row, L::T("Выйти без сохранения"), [&edit] { edit.CloseHudEditor(); }, {.name = "hud-edit-leave"});
@@ -152,7 +152,7 @@ void BuildEditSave(HudEdit& edit, Parent layer) {
   const Ref<Element> row = ToolkitUI::Box(panel, "row wrap hud-edit-actions");
   toolkit.Button(row, L::T("Назад"), Show(edit, HudEdit::Panel::None), {.name = "hud-edit-back"});
   toolkit.Button(row, L::T("Сохранить"), [&edit] { edit.SaveHudEdit(); },
-                 {.name = "hud-edit-confirm", .classes = "primary", .enabled = named()});
+                 {.name = "hud-edit-confirm", .kind = ButtonKind::Primary, .enabled = named()});
 }
 
 // The empty name stands for the skin's own arrangement.
@@ -184,8 +184,7 @@ Ref<Element> BuildProfileRow(HudEdit& edit, Parent list, const std::string& name
   toolkit.Button(row, L::T("Для всех"), useForAll, {.name = id + "-all"});
   toolkit.Button(row, L::F("Только {0}", character), useForOne, {.name = id + "-one"});
   if (!name.empty())
-    SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .classes = "weighty final"}),
-               name);
+    SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .kind = ButtonKind::Final}), name);
   return row;
 }
 

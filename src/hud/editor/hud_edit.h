@@ -3,7 +3,7 @@
 #include <string>
 
 #include "hud/arrangement/hud_arrangement.h"
-#include "ui/toolkit/steady_rows.h"
+#include "ui/presses/steady_rows.h"
 
 namespace orvessa {
 

@@ -79,7 +79,7 @@ void ObservationBar::BuildObservationBar() {
     };
   };
   leave = ToolkitUI::HudButton(head, L::T("Выйти"), calling(leaveObservation),
-                               {.name = "observation-leave", .classes = "cw-bar-button primary"});
+                               {.name = "observation-leave", .kind = ButtonKind::Primary, .classes = "cw-bar-button"});
   dismiss = ToolkitUI::HudButton(head, L::T("Скрыть"), calling(dismissObservation),
                                  {.name = "observation-dismiss", .classes = "cw-bar-button"});
   fighters = Part(root, "cw-fighters");

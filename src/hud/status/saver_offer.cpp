@@ -38,9 +38,9 @@ void SaverOffer::Build(ToolkitUI::Parent strip) {
     card.Close();
   };
   ToolkitUI::HudButton(actions, L::T("Принять"), accept,
-                       {.classes = "hud-saver-offer-accept", .answer = ButtonAnswer::Accept});
+                       {.kind = ButtonKind::Accept, .classes = "hud-saver-offer-accept"});
   ToolkitUI::HudButton(actions, L::T("Отказаться"), decline,
-                       {.classes = "hud-saver-offer-decline", .answer = ButtonAnswer::Decline});
+                       {.kind = ButtonKind::Decline, .classes = "hud-saver-offer-decline"});
   card.Resume();
 }
 

@@ -80,10 +80,9 @@ void WorldActionsPanel::BuildQuestion(const ToolkitWindow& window, const Snapsho
   SetSubject(window.shell, Concat(question->revision));
   ToolkitUI::Text(window.body, TextOf(*question), "world-actions-text");
   c.Toolkit().Request(window.footer, L::T("Отклонить"), [this, question] { return Answer(question, false); },
-                      {.name = "world-question-decline", .enabled = !answering, .answer = ButtonAnswer::Decline});
-  c.Toolkit().Request(
-      window.footer, L::T("Принять"), [this, question] { return Answer(question, true); },
-      {.name = "world-question-accept", .classes = "primary", .enabled = !answering, .answer = ButtonAnswer::Accept});
+                      {.name = "world-question-decline", .kind = ButtonKind::Decline, .enabled = !answering});
+  c.Toolkit().Request(window.footer, L::T("Принять"), [this, question] { return Answer(question, true); },
+                      {.name = "world-question-accept", .kind = ButtonKind::Accept, .enabled = !answering});
 }
 
 void WorldActionsPanel::BuildRestartPoints(const ToolkitWindow& window) {
@@ -91,7 +90,8 @@ void WorldActionsPanel::BuildRestartPoints(const ToolkitWindow& window) {
   for (bool first = true; const RestartPoint& point : AllowedPoints()) {
     c.Toolkit().Request(window.body, point.title, [this, type = point.type] { return Restart(type); },
                         {.name = Concat("world-restart-", point.type),
-                         .classes = std::exchange(first, false) ? "world-restart primary" : "world-restart weighty",
+                         .kind = std::exchange(first, false) ? ButtonKind::Primary : ButtonKind::Weighty,
+                         .classes = "world-restart",
                          .enabled = !awaitingSince});
   }
 }

@@ -56,7 +56,7 @@ void ActionsPage::BuildCardFooter(ToolkitUI::Parent footer, int id) {
     toolkit.HideTooltip();
   };
   toolkit.Button(row, L::T("Выполнить"), perform,
-                 {.name = "action-perform", .classes = "primary", .enabled = usable && !slot.commandPending});
+                 {.name = "action-perform", .kind = ButtonKind::Primary, .enabled = usable && !slot.commandPending});
   toolkit.Button(row, L::T("На панель"), [this, id] { actions.BeginActionShortcut(id); },
                  {.name = "action-assign", .enabled = usable});
 }

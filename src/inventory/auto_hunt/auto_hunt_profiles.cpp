@@ -107,7 +107,7 @@ void AutoHuntProfiles::BuildAutoProfiles(ToolkitUI::Parent body) {
     if (rules.AutoStore().Find(Trim(autoProfileName))) autoProfileName.clear();
   };
   slot.toolkit.Button(create, L::T("Сохранить текущие"), save,
-                      {.name = "auto-profile-save", .classes = "primary af-small"});
+                      {.name = "auto-profile-save", .kind = ButtonKind::Primary, .classes = "af-small"});
 
   std::vector<const AutoFarmProfileData*> profiles;
   for (const AutoFarmProfileData& profile : rules.AutoStore().profiles) profiles.push_back(&profile);
@@ -147,9 +147,10 @@ void AutoHuntProfiles::BuildProfile(ToolkitUI::Parent list, const AutoFarmProfil
     const auto press = [this, key, action] {
       if (confirm.Press(key, slot.client.clock.Now())) rules.notice = action();
     };
-    slot.toolkit.Button(
-        row, armed ? question : label, press,
-        {.name = Concat("auto-profile-", verb, '-', place), .classes = armed ? "af-small danger af-warn" : "af-small"});
+    slot.toolkit.Button(row, armed ? question : label, press,
+                        {.name = Concat("auto-profile-", verb, '-', place),
+                         .kind = armed ? ButtonKind::Danger : ButtonKind::Plain,
+                         .classes = armed ? "af-small af-warn" : "af-small"});
   };
   twice("overwrite", L::T("Перезаписать"), L::T("Точно перезаписать?"),
         [this, name] { return SaveAutoProfile(name, /*overwrite=*/true); });

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "inventory/auto_hunt/auto_hunt.h"
+#include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 

@@ -187,8 +187,9 @@ void AutoHuntRulesWindow::BuildEditorButtons(ToolkitUI::Parent footer, std::int3
                                             {.name = "auto-rules-default",
                                              .classes = "af-footer",
                                              .hint = L::T("Вернуть рекомендованные условия для этого навыка")});
-  const Ref<Element> save = toolkit.Button(footer, L::T("Сохранить"), [this] { rules.SaveEdits(); },
-                                           {.name = "auto-rules-save", .classes = "primary af-footer"});
+  const Ref<Element> save =
+      toolkit.Button(footer, L::T("Сохранить"), [this] { rules.SaveEdits(); },
+                     {.name = "auto-rules-save", .kind = ButtonKind::Primary, .classes = "af-footer"});
   Follow(save, [=, this] {
     const bool unsaved = rules.editor.dirty && rules.Saving() != skill;
     save->SetEnabled(unsaved);

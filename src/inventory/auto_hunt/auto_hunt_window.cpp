@@ -156,7 +156,7 @@ void AutoHuntWindow::BuildFooter(ToolkitUI::Parent footer) {
                       {.name = "auto-hunt-save", .enabled = hunt.Editable()});
   SetSubject(slot.toolkit.Button(footer, hunt.Active() ? L::T("Остановить") : L::T("Начать автоохоту"),
                                  [this, start = !hunt.Active()] { hunt.SendAutomationSettings(start); },
-                                 {.name = "auto-hunt-toggle", .classes = "primary", .enabled = hunt.Editable()}),
+                                 {.name = "auto-hunt-toggle", .kind = ButtonKind::Primary, .enabled = hunt.Editable()}),
              hunt.Active() ? "stop" : "start");
 }
 

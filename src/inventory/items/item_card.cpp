@@ -5,10 +5,10 @@
 #include "inventory/items/bag_rules.h"
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
+#include "ui/presses/second_press.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 namespace {
@@ -124,7 +124,7 @@ void BuildUse(ToolkitUI::Parent row, const SharedSubject& subject) {
   const auto press = [subject] {
     if (subject->Online()) UseItem(subject->slot, subject->opening.objectId);
   };
-  const Ref<ui::Button> use = CardButton(row, "", press, {.name = "inventory-item-use", .classes = "primary"});
+  const Ref<ui::Button> use = CardButton(row, "", press, {.name = "inventory-item-use", .kind = ButtonKind::Primary});
   Follow(use, [subject, use] {
     const InventoryItem* item = subject->Current();
     use->SetEnabled(subject->Online() && subject->slot.ItemRemaining(*item) == 0);
@@ -166,7 +166,7 @@ void BuildDrop(ToolkitUI::Parent row, const SharedSubject& subject) {
     subject->slot.notice = L::T("Дождись подтверждённой остановки персонажа");
   };
   const Ref<ui::Button> drop =
-      CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop", .classes = "weighty final"});
+      CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop", .kind = ButtonKind::Final});
   Follow(row, [subject, drop] { drop->SetEnabled(subject->Ready() && !subject->Moving()); });
 }
 
@@ -209,7 +209,7 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
     if (skilled()) subject->SendWhenConfirmed(senders::CrystallizeInventoryItem);
   };
   const Ref<ui::Button> button =
-      CardButton(row, "", press, {.name = "inventory-item-crystallize", .classes = "primary"});
+      CardButton(row, "", press, {.name = "inventory-item-crystallize", .kind = ButtonKind::Primary});
   Follow(footer, [=] {
     gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
     button->SetEnabled(subject->Ready() && skilled());

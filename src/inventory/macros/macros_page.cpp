@@ -125,7 +125,7 @@ void MacrosPage::BuildButtons(ToolkitUI::Parent row) {
   const bool free = slot.Online() && !requestPending, stored = free && Stored();
   const std::int32_t id = draft ? draft->id : 0;
   toolkit.Button(row, L::T("Удалить"), [this] { DeleteMacro().Detach(); },
-                 {.name = "macro-delete", .classes = "weighty final", .enabled = stored});
+                 {.name = "macro-delete", .kind = ButtonKind::Final, .enabled = stored});
   toolkit.Button(row, L::T("На панель"), [this, id] { slot.placeOnBar(ShortcutKind::Macro, id); },
                  {.name = "macro-assign", .enabled = stored && slot.placeOnBar});
   toolkit.Button(row, L::T("Стоп"), [this] { runner.CancelMacro(); },
@@ -133,7 +133,7 @@ void MacrosPage::BuildButtons(ToolkitUI::Parent row) {
   toolkit.Button(row, L::T("Запустить"), [this, id] { runner.RunMacro(id).Detach(); },
                  {.name = "macro-run", .enabled = stored && !runner.Running()});
   toolkit.Button(row, L::T("Сохранить"), [this] { SaveMacro().Detach(); },
-                 {.name = "macro-save", .classes = "primary", .enabled = free && draft});
+                 {.name = "macro-save", .kind = ButtonKind::Primary, .enabled = free && draft});
 }
 
 Task<> MacrosPage::SaveMacro() {

@@ -109,7 +109,8 @@ void RingPage::BuildChoice(ToolkitUI::Parent row, CombatRingSlot choice) {
   const Ref<Element> cell = ToolkitUI::HudButton(
       row, "", Edit([this, choice](CombatRingLayout& layout) { layout.Set(ring.ringSelected, choice); }),
       {.name = Concat("combat-ring-choice-", choice.id),
-       .classes = "item-cell inventory-grid-cell combat-ring-choice weighty",  // replaces the button's content
+       .kind = ButtonKind::Weighty,
+       .classes = "item-cell inventory-grid-cell combat-ring-choice",  // replaces the button's content
        .hint = ring.RingSlotTitle(choice)});
   cell->ToggleClass("selected", ring.Ring() && ring.Ring()->Item(ring.ringSelected) == choice);
   if (choice.kind == CombatRingKind::Skill) {
@@ -178,7 +179,8 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
                                                startOver(DeletionPause);
                                              }),
                                              {.name = "combat-ring-profile-delete",
-                                              .classes = "combat-ring-profile-action weighty final",
+                                              .kind = ButtonKind::Final,
+                                              .classes = "combat-ring-profile-action",
                                               .enabled = pause <= 0,
                                               .hint = L::T("Удалить показанный профиль")});
   if (pause > 0) remove->After(pause, [remove] { remove->SetEnabled(true); });

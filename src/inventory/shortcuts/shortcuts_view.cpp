@@ -98,7 +98,8 @@ Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, b
   // repetition must not turn the page with the player's skills.
   const auto pager = [lowest](ToolkitUI::Parent parent, std::string_view text, ToolkitUI::Press press,
                               ButtonOptions options) {
-    options.classes += lowest ? " pager weighty" : " pager";
+    if (lowest) options.kind = ButtonKind::Weighty;
+    options.classes += " pager";
     ToolkitUI::HudButton(parent, text, std::move(press), options)->RemoveClass("dialog-action");
   };
   pager(row, "", [this] { ChangePage(-1); },

@@ -94,10 +94,11 @@ void SuppliesPage::BuildThreshold(ToolkitUI::Parent card, SupplyMode mode) {
       float(threshold.value_or(supplies.Threshold(mode))), [](float value) { return Concat(RoundTo<int>(value), '%'); },
       [this](float value) { threshold = RoundTo<int>(value); }, "supply-threshold");
   const bool isHp = mode == SupplyMode::Hp;
-  toolkit.Button(
-      row, L::T("Сохранить"),
-      [this, mode] { supplies.SaveThreshold(mode, threshold.value_or(supplies.Threshold(mode))); },
-      {.name = "supply-save", .classes = "primary", .enabled = !isHp || slot.Client().stores.automation.HasSettings()});
+  toolkit.Button(row, L::T("Сохранить"),
+                 [this, mode] { supplies.SaveThreshold(mode, threshold.value_or(supplies.Threshold(mode))); },
+                 {.name = "supply-save",
+                  .kind = ButtonKind::Primary,
+                  .enabled = !isHp || slot.Client().stores.automation.HasSettings()});
   ToolkitUI::Text(card,
                   isHp ? L::T("HP использует выбранное зелье при заданном пороге.")
                        : L::T("CP/MP работают, пока игра открыта. Настройки также передаются для офлайн-фарма. После "

@@ -4,9 +4,9 @@
 #include "runtime/log.h"
 #include "session/senders/world_senders.h"
 #include "state/messages/message_ids.h"
+#include "ui/presses/presses.h"
 #include "ui/shell/combat_world_bar.h"
 #include "ui/toolkit/back_key.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -35,9 +35,9 @@ void DoorQuestion::Build() {
   const Ref<Element> answers = ToolkitUI::Box(panel, "door-answers");
   const auto decline = [this] { AnswerDoorConfirmation(false).Detach(); };
   const Ref<ui::Button> no =
-      ToolkitUI::HudButton(answers, L::T("Нет"), decline, {.name = "door-decline", .answer = ButtonAnswer::Decline});
+      ToolkitUI::HudButton(answers, L::T("Нет"), decline, {.name = "door-decline", .kind = ButtonKind::Decline});
   ToolkitUI::HudButton(answers, L::T("Да"), [this] { AnswerDoorConfirmation(true).Detach(); },
-                       {.name = "door-accept", .answer = ButtonAnswer::Accept});
+                       {.name = "door-accept", .kind = ButtonKind::Accept});
   CloseOnBack(c.document.toolkit, panel, [no, decline] {
     if (CountsPresses(no)) decline();
   });

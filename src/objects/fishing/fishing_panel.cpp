@@ -30,7 +30,7 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
   const auto ends = std::make_shared<bool>();  // whether the button ends the fishing
   const Ref<ui::Button> toggle =
       toolkit.HudRequest(buttons, L::T("Рыбачить"), [this, ends] { return fishing.RequestFishing(!*ends); },
-                         {.name = "fishing-toggle", .classes = "primary"});
+                         {.name = "fishing-toggle", .kind = ButtonKind::Primary});
   for (const Ref<ui::Button>& button : {equipment, toggle})
     toolkit.Tip(button, [this] { return TooltipText{L::T("Снаряжение для рыбалки"), FishingEquipmentText()}; });
 

@@ -168,8 +168,9 @@ void AbilityWindow::BuildBar(Parent main) {
   };
   view.cancel = ToolkitUI::HudButton(bar, L::T("Отмена"), cancel,
                                      {.name = "ability-cancel", .classes = "ability-action ability-cancel"});
-  view.apply = slot.toolkit.Button(bar, L::T("Применить"), [this] { Ask(Dialog::Apply); },
-                                   {.name = "ability-apply", .classes = "primary ability-action ability-apply"});
+  view.apply = slot.toolkit.Button(
+      bar, L::T("Применить"), [this] { Ask(Dialog::Apply); },
+      {.name = "ability-apply", .kind = ButtonKind::Primary, .classes = "ability-action ability-apply"});
 }
 
 void AbilityWindow::BuildDialog() {
@@ -190,8 +191,9 @@ void AbilityWindow::BuildDialog() {
   };
   CloseBeforeWindow(slot.toolkit, shade, close);
   slot.toolkit.Button(actions, L::T("Отмена"), close, {.name = "ability-dialog-cancel"});
-  slot.toolkit.Request(actions, L::T("ОК"), [this] { return Confirm(); },
-                       {.name = "ability-dialog-ok", .classes = "primary ability-dialog-ok", .enabled = Online()});
+  slot.toolkit.Request(
+      actions, L::T("ОК"), [this] { return Confirm(); },
+      {.name = "ability-dialog-ok", .kind = ButtonKind::Primary, .classes = "ability-dialog-ok", .enabled = Online()});
 }
 
 // ---- Between rebuilds

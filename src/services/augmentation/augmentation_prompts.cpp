@@ -87,13 +87,15 @@ void AugmentationWindow::BuildDetail(const ToolkitWindow& window, const Inventor
 
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions augment-dialog-buttons");
   if (augmented) {
-    slot.toolkit.Button(
-        buttons, L::T("Снять аугментацию"),
-        [this, id] {
-          Ask(Prompt::None);
-          RequestRemoval(id);
-        },
-        {.name = "augment-detail-remove", .classes = "augment-remove weighty", .enabled = !Busy() && store.IsOpen()});
+    slot.toolkit.Button(buttons, L::T("Снять аугментацию"),
+                        [this, id] {
+                          Ask(Prompt::None);
+                          RequestRemoval(id);
+                        },
+                        {.name = "augment-detail-remove",
+                         .kind = ButtonKind::Weighty,
+                         .classes = "augment-remove",
+                         .enabled = !Busy() && store.IsOpen()});
   }
   const auto toggle = [this, id] {
     ToggleQueue(id);
@@ -105,7 +107,8 @@ void AugmentationWindow::BuildDetail(const ToolkitWindow& window, const Inventor
                                   : L::T("В очередь"),
                       toggle,
                       {.name = "augment-detail-queue",
-                       .classes = queued ? "grow augment-plain" : "primary",
+                       .kind = queued ? ButtonKind::Plain : ButtonKind::Primary,
+                       .classes = queued ? "grow augment-plain" : "",
                        .enabled = !Busy() && (queued || queue.size() < QueueLimit)});
 }
 
@@ -138,7 +141,8 @@ void AugmentationWindow::BuildReplace(const ToolkitWindow& window) {
   };
   slot.toolkit.Button(buttons, L::T("Подтвердить"), accept,
                       {.name = "augment-replace-accept",
-                       .classes = "primary final augment-replace-go",
+                       .kind = ButtonKind::Confirm,
+                       .classes = "augment-replace-go",
                        .enabled = store.IsOpen() && !store.Pending()});
 }
 
@@ -163,7 +167,8 @@ void AugmentationWindow::BuildRemove(const ToolkitWindow& window, const Inventor
   };
   slot.toolkit.Request(buttons, L::T("Снять"), remove,
                        {.name = "augment-remove-accept",
-                        .classes = "danger augment-remove",
+                        .kind = ButtonKind::Danger,
+                        .classes = "augment-remove",
                         .enabled = store.IsOpen() && !store.Pending()});
 }
 

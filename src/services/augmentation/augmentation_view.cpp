@@ -94,7 +94,8 @@ void AugmentationWindow::BuildStage(const ToolkitWindow& window, Parent stage) {
   }
   slot.toolkit.Button(actions, L::T("Аугментировать"), [this] { StartRun(false); },
                       {.name = "augment-go",
-                       .classes = "primary augment-go",
+                       .kind = ButtonKind::Primary,
+                       .classes = "augment-go",
                        .enabled = !Busy() && store.IsOpen() && stone && !queue.empty() && Usable(*stone)});
 }
 

@@ -88,9 +88,9 @@ void AutoPeelWindow::BuildHead(Parent stage) {
 void AutoPeelWindow::BuildControls(Parent stage) {
   const Ref<Element> controls = ToolkitUI::Box(stage, "row commerce-actions auto-peel-controls");
   const auto open = [&] {
-    const Ref<ui::Button> start =
-        slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"),
-                            [this] { Start(); }, {.name = "auto-peel-start", .classes = "primary auto-peel-start"});
+    const Ref<ui::Button> start = slot.toolkit.Button(
+        controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"), [this] { Start(); },
+        {.name = "auto-peel-start", .kind = ButtonKind::Primary, .classes = "auto-peel-start"});
     SetSubject(start, Concat(progress));  // after a run, the button opens everything that is left
     return start;
   };

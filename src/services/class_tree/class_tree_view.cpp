@@ -126,7 +126,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
     };
     // The refusal is where the question was opened. No other button ever appears in the place of the confirmation.
     slot.toolkit.Request(bar, L::T("Подтвердить"), [this] { return TakeClass(); },
-                         {.name = "class-tree-confirm", .classes = "primary final", .enabled = Online()});
+                         {.name = "class-tree-confirm", .kind = ButtonKind::Confirm, .enabled = Online()});
     PressOnBack(slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"}));
     return;
   } else if (ready) {
@@ -142,8 +142,9 @@ void ClassTreeWindow::BuildBar(Parent body) {
     ++revision;
   };
   if (!offer->available.empty())
-    slot.toolkit.Button(bar, L::T("Сменить профессию"), ask,
-                        {.name = "class-tree-take", .classes = "primary", .enabled = ready && !request.Pending()});
+    slot.toolkit.Button(
+        bar, L::T("Сменить профессию"), ask,
+        {.name = "class-tree-take", .kind = ButtonKind::Primary, .enabled = ready && !request.Pending()});
 }
 
 void ClassTreeWindow::BuildHud(Parent, Parent toolbar) {

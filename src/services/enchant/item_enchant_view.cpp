@@ -208,8 +208,9 @@ void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, P
     slot.toolkit.Button(actions, L::T("Авто"), [this] { batch.Ask(true); },
                         {.name = "item-enchant-auto", .classes = "item-enchant-auto", .enabled = enabled});
   }
-  slot.toolkit.Button(actions, L::T("Заточить"), [this] { batch.Ask(false); },
-                      {.name = "item-enchant-confirm", .classes = "primary item-enchant-go", .enabled = enabled});
+  slot.toolkit.Button(
+      actions, L::T("Заточить"), [this] { batch.Ask(false); },
+      {.name = "item-enchant-confirm", .kind = ButtonKind::Primary, .classes = "item-enchant-go", .enabled = enabled});
   BuildTiles(side);
   if (batch.Asks()) BuildPrompt(window);
 }
@@ -328,7 +329,8 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
   };
   slot.toolkit.Button(buttons, toGoal ? L::T("Начать") : L::T("Заточить"), start,
                       {.name = "item-enchant-prompt-accept",
-                       .classes = "primary final item-enchant-prompt-go",
+                       .kind = ButtonKind::Confirm,
+                       .classes = "item-enchant-prompt-go",
                        .enabled = !ids.empty() && Scrolls() > 0});
 }
 

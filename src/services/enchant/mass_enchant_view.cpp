@@ -77,9 +77,11 @@ void ItemEnchantWindow::BuildMass(const ToolkitWindow& window, Parent stage, Par
   } else {
     const bool enabled = store.IsOpen() && store.ScrollItemId() >= 1 && !mass.Selection().empty() && Scrolls() >= 1 &&
                          !store.Uncertain() && MayAsk();
-    slot.toolkit.Button(
-        actions, L::T("Начать"), [this] { mass.Ask(MayAsk()); },
-        {.name = "item-enchant-mass-start", .classes = "primary item-enchant-mass-go", .enabled = enabled});
+    slot.toolkit.Button(actions, L::T("Начать"), [this] { mass.Ask(MayAsk()); },
+                        {.name = "item-enchant-mass-start",
+                         .kind = ButtonKind::Primary,
+                         .classes = "item-enchant-mass-go",
+                         .enabled = enabled});
   }
 
   const bool results = hasResults && (mass.Running() || mass.showsResults);
@@ -215,7 +217,8 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
   slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "item-enchant-mass-prompt-cancel"});
   slot.toolkit.Button(buttons, L::T("Начать"), [this] { mass.Start(Free()); },
                       {.name = "item-enchant-mass-prompt-accept",
-                       .classes = "primary final item-enchant-prompt-go",
+                       .kind = ButtonKind::Confirm,
+                       .classes = "item-enchant-prompt-go",
                        .enabled = Scrolls() > 0 && !ids.empty() && Free()});
 }
 

@@ -111,10 +111,11 @@ void FreightWindow::BuildFreight(Parent stage) {
   if (confirming) {
     // Away from the button that opened the question: a repeated press there takes it back.
     const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-    slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmFreight(); },
-                         {.name = "freight-confirm", .classes = "primary final half", .enabled = Sendable()});
+    slot.toolkit.Request(
+        actions, L::T("Подтвердить отправку"), [this] { return ConfirmFreight(); },
+        {.name = "freight-confirm", .kind = ButtonKind::Confirm, .classes = "half", .enabled = Sendable()});
     PressOnBack(slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; },
-                                    {.name = "freight-change", .classes = "weighty half"}));
+                                    {.name = "freight-change", .kind = ButtonKind::Weighty, .classes = "half"}));
     return;
   }
   const Ref<Element> foot = ToolkitUI::Box(stage, "row commerce-summary-row");
@@ -124,8 +125,9 @@ void FreightWindow::BuildFreight(Parent stage) {
   ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   ToolkitUI::Box(actions, "half");  // left free for the confirming button
-  send = slot.toolkit.Button(actions, L::T("Отправить выбранное"), [this] { confirming = Sendable(); },
-                             {.name = "freight-send", .classes = "primary half", .enabled = Sendable()});
+  send = slot.toolkit.Button(
+      actions, L::T("Отправить выбранное"), [this] { confirming = Sendable(); },
+      {.name = "freight-send", .kind = ButtonKind::Primary, .classes = "half", .enabled = Sendable()});
 }
 
 void FreightWindow::AddFreightItem(Parent list, const InventoryItem& item) {
@@ -141,7 +143,8 @@ void FreightWindow::AddFreightItem(Parent list, const InventoryItem& item) {
   ToolkitUI::Text(text, L::T("Доступно: ") + ServiceAmount(item.count), "commerce-item-count");
   slot.toolkit.Button(top, "", [this, item] { Toggle(item); },
                       {.name = Concat("freight-remove-", item.objectId),
-                       .classes = "commerce-remove weighty",
+                       .kind = ButtonKind::Weighty,
+                       .classes = "commerce-remove",
                        .glyph = "close",
                        .hint = L::T("Убрать")});
   if (item.count < 2) return;

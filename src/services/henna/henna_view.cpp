@@ -190,7 +190,7 @@ void HennaWindow::BuildPick(Parent stage, const MainHennaOffer& offer) {
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
   SetSubject(slot.toolkit.Request(
                  actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
-                 {.name = "henna-go", .classes = "primary final", .enabled = store.CanBegin() && obstacle.empty()}),
+                 {.name = "henna-go", .kind = ButtonKind::Confirm, .enabled = store.CanBegin() && obstacle.empty()}),
              Prices());
 }
 

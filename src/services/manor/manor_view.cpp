@@ -146,9 +146,9 @@ void ManorWindow::BuildTrade(Parent stage, const MainManorRow& row) {
     ToolkitUI::Text(line, L::T("Количество"), "grow commerce-summary-label");
     const std::int64_t most = buying ? row.amount : std::min(row.amount, row.owned);
     Stepper(line, "manor-quantity", quantity, {1, most}, [this](const std::string& typed) { quantity = typed; });
-    slot.toolkit.Button(AskingHalf(stage), buying ? L::T("Купить") : L::T("Сдать урожай"),
-                        [this] { PreviewManorTrade(); },
-                        {.name = "manor-trade", .classes = "primary half", .enabled = !store.Pending()});
+    slot.toolkit.Button(
+        AskingHalf(stage), buying ? L::T("Купить") : L::T("Сдать урожай"), [this] { PreviewManorTrade(); },
+        {.name = "manor-trade", .kind = ButtonKind::Primary, .classes = "half", .enabled = !store.Pending()});
   }
 }
 
@@ -156,10 +156,12 @@ void ManorWindow::BuildTrade(Parent stage, const MainManorRow& row) {
 // question back. It cannot be above or below, because a phone's keyboard closes meanwhile.
 void ManorWindow::BuildAnswer(Parent stage, std::string text, AsyncAction answer, ButtonOptions options) {
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  options.classes = "primary final half";
+  options.kind = ButtonKind::Confirm;
+  options.classes = "half";
   slot.toolkit.Request(actions, text, std::move(answer), options);
-  PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; },
-                                  {.name = "manor-cancel", .classes = "weighty half", .enabled = !store.Pending()}));
+  PressOnBack(slot.toolkit.Button(
+      actions, L::T("Отмена"), [this] { confirming = false; },
+      {.name = "manor-cancel", .kind = ButtonKind::Weighty, .classes = "half", .enabled = !store.Pending()}));
 }
 
 void ManorWindow::BuildSettings(Parent side) {
@@ -224,7 +226,7 @@ void ManorWindow::BuildEditor(Parent stage, const MainManorSetting& setting) {
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   slot.toolkit.Button(actions, L::T("Назад"), [this] { selected = 0; }, {.name = "manor-back", .enabled = free});
   slot.toolkit.Button(actions, L::T("В черновик"), [this] { StageManorSetting(); },
-                      {.name = "manor-stage", .classes = "primary", .enabled = free && !store.TradeStale()});
+                      {.name = "manor-stage", .kind = ButtonKind::Primary, .enabled = free && !store.TradeStale()});
 }
 
 void ManorWindow::BuildSaving(Parent stage) {
@@ -248,8 +250,9 @@ void ManorWindow::BuildSaving(Parent stage) {
                     "dim manor-text");
   }
   if (!confirming || store.TradeStale())
-    slot.toolkit.Button(AskingHalf(stage), L::T("Проверить и сохранить"), [this] { PreviewManorSettings(); },
-                        {.name = "manor-check", .classes = "primary half", .enabled = free && !drafts.empty()});
+    slot.toolkit.Button(
+        AskingHalf(stage), L::T("Проверить и сохранить"), [this] { PreviewManorSettings(); },
+        {.name = "manor-check", .kind = ButtonKind::Primary, .classes = "half", .enabled = free && !drafts.empty()});
 }
 
 }  // namespace orvessa

@@ -43,7 +43,7 @@ void PetWindow::Build(const ToolkitWindow& window) {
     const Ref<Element> actions = ToolkitUI::Box(window.body, "row commerce-actions");
     slot.toolkit.Request(actions, L::T("Слезть"),
                          [this] { return senders::UseAction(Session(), MountAction, false, false); },
-                         {.name = "pet-dismount", .classes = "primary", .enabled = Online() && !player->dead});
+                         {.name = "pet-dismount", .kind = ButtonKind::Primary, .enabled = Online() && !player->dead});
     return;
   }
   if (!HasPet()) {
@@ -202,7 +202,8 @@ void PetWindow::BuildReturnQuestion(Parent scroll, Shown shown) {
   };
   PressOnBack(
       slot.toolkit.Button(row, L::T("Отмена"), [this] { returnConfirmation = false; }, {.name = "pet-return-cancel"}));
-  slot.toolkit.Request(row, L::T("Да"), send, {.name = "pet-return-yes", .classes = "danger", .enabled = PetCanAct()});
+  slot.toolkit.Request(row, L::T("Да"), send,
+                       {.name = "pet-return-yes", .kind = ButtonKind::Danger, .enabled = PetCanAct()});
 }
 
 void PetWindow::BuildNaming(Parent scroll, Shown shown) {
@@ -274,7 +275,7 @@ void PetWindow::BuildSelected(Parent side, const InventoryItem& item, Shown show
     };
     slot.toolkit.Request(actions, L::T("Передать питомцу"), give,
                          {.name = "pet-give",
-                          .classes = "primary",
+                          .kind = ButtonKind::Primary,
                           .enabled = canAct && living && Bag().EquipmentOwner() == shown.owner});
     return;
   }
@@ -286,7 +287,7 @@ void PetWindow::BuildSelected(Parent side, const InventoryItem& item, Shown show
   slot.toolkit.Request(actions, L::T("Забрать"), take, {.name = "pet-take", .enabled = canAct});
   slot.toolkit.Request(actions, item.equipped ? L::T("Снять") : L::T("Использовать / надеть"),
                        Sending(shown, senders::UsePetItem, item.objectId),
-                       {.name = "pet-use", .classes = "primary", .enabled = canAct && living});
+                       {.name = "pet-use", .kind = ButtonKind::Primary, .enabled = canAct && living});
 }
 
 }  // namespace orvessa

@@ -265,9 +265,11 @@ void SkillEnchantWindow::BuildActions(Parent pane, const MainSkillEnchantDetails
       const Target* target = Selected();
       return target ? RequestDetails(*target) : Task<>::Done();
     };
-    slot.toolkit.Request(
-        actions, L::T("Обновить условия"), refresh,
-        {.name = "skill-enchant-refresh", .classes = "primary skill-enchant-go", .enabled = Selected() && !Waiting()});
+    slot.toolkit.Request(actions, L::T("Обновить условия"), refresh,
+                         {.name = "skill-enchant-refresh",
+                          .kind = ButtonKind::Primary,
+                          .classes = "skill-enchant-go",
+                          .enabled = Selected() && !Waiting()});
   } else if (confirms) {
     ToolkitUI::Text(actions, L::T(std::ranges::find(Modes, type, &Mode::type)->hint),
                     type == SkillEnchantType::Normal ? "commerce-short skill-enchant-confirm" : "skill-enchant-confirm")
@@ -277,12 +279,15 @@ void SkillEnchantWindow::BuildActions(Parent pane, const MainSkillEnchantDetails
     PressOnBack(slot.toolkit.Button(
         actions, L::T("Отмена"), [this] { confirms = false; },
         {.name = "skill-enchant-cancel", .classes = "skill-enchant-cancel", .enabled = !Waiting()}));
-    slot.toolkit.Request(
-        actions, L::T("Улучшить"), [this] { return Enchant(); },
-        {.name = "skill-enchant-confirm", .classes = "primary final skill-enchant-go", .enabled = ready});
+    slot.toolkit.Request(actions, L::T("Улучшить"), [this] { return Enchant(); },
+                         {.name = "skill-enchant-confirm",
+                          .kind = ButtonKind::Confirm,
+                          .classes = "skill-enchant-go",
+                          .enabled = ready});
   } else {
-    slot.toolkit.Button(actions, L::T("Улучшить"), [this] { confirms = true; },
-                        {.name = "skill-enchant-start", .classes = "primary skill-enchant-go", .enabled = ready});
+    slot.toolkit.Button(
+        actions, L::T("Улучшить"), [this] { confirms = true; },
+        {.name = "skill-enchant-start", .kind = ButtonKind::Primary, .classes = "skill-enchant-go", .enabled = ready});
   }
 }
 

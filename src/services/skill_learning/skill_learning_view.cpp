@@ -112,7 +112,7 @@ void SkillAcquisitionWindow::BuildChosen(Parent stage, const Terms& terms) {
       slot.toolkit.Request(
           actions, L::T("Изучить навык"), [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
           {.name = "npc-skill-learn",
-           .classes = "primary final",
+           .kind = ButtonKind::Confirm,
            .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms)}),
       Concat(terms.skillId, '-', terms.level));
 }

@@ -74,7 +74,7 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
       slot.toolkit.Request(ToolkitUI::Box(foot, "row commerce-actions"),
                            confirming ? L::T("Подтвердить примерку") : L::T("Примерить"), [this] { return Try(); },
                            {.name = "merchant-preview-confirm",
-                            .classes = "primary",
+                            .kind = ButtonKind::Primary,
                             .enabled = store.Editable() && store.Affordable(chosen)}),
       trying.armed);
 }

@@ -5,9 +5,9 @@
 
 #include "services/try_on/merchant_portrait.h"
 #include "state/try_on/try_on_state.h"
+#include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 

@@ -106,7 +106,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
     return ready ? Submit(id, Amount()) : Task<>::Done();
   };
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
-                                 {.name = "multisell-confirm", .classes = "primary final", .enabled = !Pending()});
+                                 {.name = "multisell-confirm", .kind = ButtonKind::Confirm, .enabled = !Pending()});
   SetSubject(confirm, terms);
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {

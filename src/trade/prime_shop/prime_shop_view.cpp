@@ -6,7 +6,7 @@
 #include "protocol/localization.h"
 #include "settings/sound/game_audio_settings.h"
 #include "trade/prime_shop/prime_shop_window.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/stepper.h"
@@ -207,7 +207,7 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
                               .classes = giftMode ? "selected" : "",
                               .hint = L::T("Отправить покупку другому персонажу по почте")});
   buy = slot.toolkit.Request(actions, "", [this] { return giftMode ? SendGift() : Purchase(); },
-                             {.name = "prime-shop-buy", .classes = "primary"});
+                             {.name = "prime-shop-buy", .kind = ButtonKind::Primary});
   SetSubject(buy, Concat(giving.armed, ' ', basket.prices));
   RefreshDeal();
   total->Every(LiveSeconds, [this, shown = Balance()]() mutable {
@@ -264,7 +264,8 @@ void PrimeShopWindow::BuildLine(Parent list, const PrimeShopProduct& product, co
   stepper->Find<TextField>()->tooltip = L::F("Количество покупок (1–{0})", basket.amounts.high);
   slot.toolkit.Button(top, "", [this, id] { ToggleBasket(id); },
                       {.name = Concat("prime-remove-", id),
-                       .classes = "commerce-remove weighty",
+                       .kind = ButtonKind::Weighty,
+                       .classes = "commerce-remove",
                        .enabled = !Buying(),
                        .glyph = "close",
                        .hint = L::T("Убрать из покупки")});

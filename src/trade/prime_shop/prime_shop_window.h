@@ -3,9 +3,9 @@
 #include "state/inventory/purse.h"
 #include "state/outstanding.h"
 #include "state/prime_shop/prime_shop_requests.h"
+#include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/basket.h"
-#include "windows/shared/second_press.h"
 
 namespace orvessa {
 

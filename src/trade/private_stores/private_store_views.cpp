@@ -4,8 +4,8 @@
 #include "engine/ui/subject.h"
 #include "runtime/text.h"
 #include "trade/private_stores/private_stores_window.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
@@ -90,7 +90,8 @@ void PrivateStoresWindow::BuildPrivateStoreStart(Parent body) {
     const Ref<ui::Button> card =
         slot.toolkit.Request(choices, "", [this, action] { return OpenPrivateStoreAction(action); },
                              {.name = Concat("private-store-choice-", int(action)),
-                              .classes = running ? "private-store-choice final" : "private-store-choice"});
+                              .kind = running ? ButtonKind::Final : ButtonKind::Plain,
+                              .classes = "private-store-choice"});
     ToolkitUI::Ignored(card->Add<ToolkitGlyph>(glyph));
     ToolkitUI::Ignored(ToolkitUI::Text(card, title, "private-store-choice-title"));
     ToolkitUI::Ignored(ToolkitUI::Text(card, hint, "dim private-store-choice-hint"));
@@ -126,7 +127,7 @@ void PrivateStoresWindow::BuildStatus(Parent list) {
   const Ref<Element> actions = ToolkitUI::Box(box, "row modal-notice-actions");
   const int action = buys ? BuyAction : package ? PackageAction : SellAction;
   slot.toolkit.Request(actions, L::T("Изменить товары"), [this, action] { return OpenPrivateStoreAction(action); },
-                       {.name = "private-store-change", .classes = "primary"});
+                       {.name = "private-store-change", .kind = ButtonKind::Primary});
   slot.toolkit.Request(actions, L::T("Закрыть лавку"), [this] { return QuitPrivateStore(); },
                        {.name = "private-store-quit"});
   ToolkitUI::Text(box, L::T("Изменение временно закрывает лавку: покупатели снова увидят её после «Открыть лавку»."),
@@ -379,7 +380,8 @@ void PrivateStoresWindow::BuildLine(Parent line, const MainPrivateStoreRow& row)
                                             : L::T("Убрать из покупки");
     slot.toolkit.Button(top, "", [this, &row] { TogglePrivateStoreRow(row); },
                         {.name = RowName("remove", row),
-                         .classes = "commerce-remove weighty",
+                         .kind = ButtonKind::Weighty,
+                         .classes = "commerce-remove",
                          .enabled = !own || Editable(),
                          .glyph = "close",
                          .hint = hint});
@@ -495,7 +497,8 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
     return store.ListRevision() == list ? ConfirmPrivateStore() : Task<>::Done();
   };
   parts.go = slot.toolkit.Request(
-      actions, caption, go, {.name = store.Own() ? "private-store-open" : "private-store-trade", .classes = "primary"});
+      actions, caption, go,
+      {.name = store.Own() ? "private-store-open" : "private-store-trade", .kind = ButtonKind::Primary});
   SetSubject(parts.go, TermsOf(store));
 }
 

@@ -6,9 +6,9 @@
 #include "runtime/numbers.h"
 #include "state/inventory/inventory_skills_state.h"
 #include "trade/recipes/recipes_window.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/prices.h"
@@ -354,7 +354,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
   if (stops) {
     SetSubject(row, "stop");
     *craft = slot.toolkit.Button(row, L::F("Стоп · осталось {0}", run.left), [this] { StopRecipeCraft(); },
-                                 {.name = name, .classes = "primary"});
+                                 {.name = name, .kind = ButtonKind::Primary});
   } else {
     // The crafter may have raised the fee meanwhile.
     const auto start = [this, id, shop, seen = FeeOf(id)] {
@@ -363,7 +363,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     const auto price = [](const MainRecipePrice& offer) { return Concat(offer.recipeId, '=', offer.fee); };
     SetSubject(
         row, shop ? Concat(store.ShopMakerId(), ' ', PricesOf(*store.ShopOffers(), price)) : Concat(store.BookType()));
-    *craft = slot.toolkit.Button(row, "", start, {.name = name, .classes = "primary"});
+    *craft = slot.toolkit.Button(row, "", start, {.name = name, .kind = ButtonKind::Primary});
   }
   craftButton = *craft;
   refresh();
@@ -382,7 +382,7 @@ void RecipesWindow::BuildDeletion(const Ref<ScrollView>& list) {
   PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [this] { deleteId = 0; },
                                   {.name = "recipe-delete-no", .enabled = !Working()}));
   slot.toolkit.Request(row, L::T("Удалить"), [this] { return DeleteSelectedRecipe(); },
-                       {.name = "recipe-delete-yes", .classes = "danger", .enabled = !Working()});
+                       {.name = "recipe-delete-yes", .kind = ButtonKind::Danger, .enabled = !Working()});
   list->Reveal(row);
 }
 

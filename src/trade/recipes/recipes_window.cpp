@@ -7,7 +7,7 @@
 #include "state/inventory/inventory_skills_state.h"
 #include "state/world/own_character_packets.h"
 #include "trade/recipes/recipes_senders.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {

@@ -3,8 +3,8 @@
 #include "data/tables/recipe_definitions.h"
 #include "state/recipes/recipes_requests.h"
 #include "trade/recipes/recipes_window.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/item_views.h"
 
 namespace orvessa {
@@ -114,7 +114,8 @@ void RecipesWindow::BuildOffers(Parent pane) {
         ->tooltip = L::T("Цена в острах за одно создание");
     slot.toolkit.Button(row, "", [this, id] { ToggleOffer(id); },
                         {.name = Concat("recipe-offer-remove-", id),
-                         .classes = "commerce-remove weighty",
+                         .kind = ButtonKind::Weighty,
+                         .classes = "commerce-remove",
                          .glyph = "close",
                          .hint = L::T("Убрать из мастерской")});
   }
@@ -129,8 +130,9 @@ void RecipesWindow::BuildOffers(Parent pane) {
                        {.name = "recipe-workshop-quit",
                         .enabled = !store.Pending() && store.ManagerId() > 0 && !isShut,
                         .hint = L::T("Закрыть мастерскую")});
-  slot.toolkit.Request(actions, L::T("Открыть мастерскую"), [this] { return OpenRecipeWorkshop(); },
-                       {.name = "recipe-workshop-open", .classes = "primary", .enabled = editable && !prices.empty()});
+  slot.toolkit.Request(
+      actions, L::T("Открыть мастерскую"), [this] { return OpenRecipeWorkshop(); },
+      {.name = "recipe-workshop-open", .kind = ButtonKind::Primary, .enabled = editable && !prices.empty()});
 }
 
 }  // namespace orvessa

@@ -7,7 +7,7 @@
 #include "runtime/culture.h"
 #include "state/messages/message_ids.h"
 #include "trade/shop/commerce_senders.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
@@ -409,7 +409,7 @@ void CommercePanel::BuildView(const ToolkitWindow& window) {
   }
   if (store.Kind() == Kind::Trade) {
     SetSubject(window.cross, Concat(store.PartnerId()));
-    MakeWeighty(window.cross);  // closing ends the trade, which appears as soon as the partner agrees
+    SetWeight(window.cross, Weight::Weighty);  // closing ends the trade, which appears as soon as the partner agrees
   }
   if (store.Pending()) {
     ToolkitUI::Loading(window.body);
@@ -429,9 +429,9 @@ void CommercePanel::BuildInvitation(const ToolkitWindow& window) {
     return store.PartnerId() == partner ? Answer(accepted) : Task<>::Done();
   };
   slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "commerce-reject", .enabled = !Awaiting(), .answer = ButtonAnswer::Decline});
+                       {.name = "commerce-reject", .kind = ButtonKind::Decline, .enabled = !Awaiting()});
   slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = "commerce-accept", .classes = "primary", .enabled = !Awaiting()});
+                       {.name = "commerce-accept", .kind = ButtonKind::Primary, .enabled = !Awaiting()});
 }
 
 }  // namespace orvessa

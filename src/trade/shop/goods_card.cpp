@@ -112,8 +112,9 @@ void ShopView::BuildCardFooter(Parent footer, const PricedItem& row, bool fromDe
     slot.toolkit.HideTooltip();
     leaves ? panel.TakeOut(key) : panel.ToggleGoods(row);
   };
-  slot.toolkit.Button(line, caption, act,
-                      {.name = "card-add", .classes = leaves ? "" : "primary", .enabled = panel.CanEdit()});
+  slot.toolkit.Button(
+      line, caption, act,
+      {.name = "card-add", .kind = leaves ? ButtonKind::Plain : ButtonKind::Primary, .enabled = panel.CanEdit()});
 }
 
 }  // namespace orvessa

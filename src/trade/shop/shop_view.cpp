@@ -3,8 +3,8 @@
 #include "engine/engine.h"
 #include "protocol/localization.h"
 #include "trade/shop/commerce_panel.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_spinner.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
@@ -245,7 +245,7 @@ void ShopView::BuildSummary(Parent footer) {
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.ClearCart(); },
                       {.name = "commerce-clear", .enabled = panel.CanEdit() && !Cart().IsEmpty()});
   request = slot.toolkit.Request(actions, DealVerb(), [this] { return panel.Submit(); },
-                                 {.name = "commerce-go", .classes = "primary"});
+                                 {.name = "commerce-go", .kind = ButtonKind::Primary});
   // The balance and the notice change without a rebuild.
   total->Every(BalanceSeconds, [this, seen = ViewKey(), shown = std::int64_t(0)]() mutable {
     seen.Add(panel.Money(), panel.notice);
@@ -310,7 +310,8 @@ Ref<Element> ShopView::AddDealTop(Parent list, const PricedItem& row, std::strin
 void ShopView::AddRemoval(Parent row, std::string name, std::int32_t key) {
   slot.toolkit.Button(row, "", [this, key] { panel.TakeOut(key); },
                       {.name = std::move(name),
-                       .classes = "commerce-remove weighty",
+                       .kind = ButtonKind::Weighty,
+                       .classes = "commerce-remove",
                        .enabled = panel.CanEdit(),
                        .glyph = "close",
                        .hint = L::T("Убрать из сделки")});

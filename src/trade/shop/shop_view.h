@@ -4,7 +4,7 @@
 
 #include "settings/stored.h"
 #include "trade/shop/commerce_cart.h"
-#include "ui/toolkit/steady_rows.h"
+#include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
 

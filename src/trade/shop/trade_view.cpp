@@ -56,9 +56,11 @@ void TradeView::BuildPlayers(Parent body) {
     const std::int32_t id = players[i];
     const Ref<Element> row = ToolkitUI::Box(list, "row commerce-player-row");
     ToolkitUI::Text(row, panel.NameOf(id), "grow");
-    slot.toolkit.Request(
-        row, L::T("Обмен"), [this, id] { return panel.Invite(id); },
-        {.name = Concat("commerce-invite-", id), .classes = "commerce-invite weighty", .enabled = !panel.Awaiting()});
+    slot.toolkit.Request(row, L::T("Обмен"), [this, id] { return panel.Invite(id); },
+                         {.name = Concat("commerce-invite-", id),
+                          .kind = ButtonKind::Weighty,
+                          .classes = "commerce-invite",
+                          .enabled = !panel.Awaiting()});
   }
   Pager(slot.toolkit, body, paging, int(players.size()), {L::N("‹"), L::N("›")});
 }
@@ -89,27 +91,27 @@ void TradeView::BuildTrade(Parent body) {
   }
   const Ref<Element> actions = ToolkitUI::Box(offers, "row commerce-actions commerce-trade-actions");
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.Dismiss(); },
-                      {.name = "commerce-cancel", .classes = "weighty commerce-cancel"});
+                      {.name = "commerce-cancel", .kind = ButtonKind::Weighty, .classes = "commerce-cancel"});
   const InventoryItem* item = store.FindAvailable(picked);
   const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked);
   // The confirmation is valid only for what the partner offered when the player pressed.
   std::string offered;
   for (const auto& [id, other] : *store.OtherOffer()) offered += Concat(id, '*', other->count, ' ');
-  if (asks) offered += "and the picker";  // while the picker is open, the button belongs to it
   const auto confirm = [this, seen = store.OtherOffer()] {
     if (panel.store.OtherOffer() != seen) return Task<>::Done();
     picked = 0;
     return panel.Confirm();
   };
-  SetSubject(slot.toolkit.Request(actions,
-                                  store.OwnConfirmed() ? L::T("Вы подтвердили")
-                                  : panel.Busy()       ? L::T("Ожидаем…")
-                                                       : L::T("Подтвердить"),
-                                  confirm,
-                                  {.name = "commerce-confirm",
-                                   .classes = asks ? "weighty final" : "primary final",  // the picker is the next step
-                                   .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()}),
-             offered);
+  SetSubject(
+      slot.toolkit.Request(actions,
+                           store.OwnConfirmed() ? L::T("Вы подтвердили")
+                           : panel.Busy()       ? L::T("Ожидаем…")
+                                                : L::T("Подтвердить"),
+                           confirm,
+                           {.name = "commerce-confirm",
+                            .kind = asks ? ButtonKind::Final : ButtonKind::Confirm,  // the picker is the next step
+                            .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()}),
+      offered);
 
   if (asks) BuildPicker(body, *item);
 }
@@ -216,8 +218,8 @@ void TradeView::BuildPicker(Parent body, const InventoryItem& item) {
   const auto give = [this, field, range, id = item.objectId] {
     return panel.Offer(id, range.Parse(field->Value()).value_or(0));
   };
-  const Ref<ui::Button> add =
-      slot.toolkit.Request(controls, L::T("Передать"), give, {.name = "commerce-trade-add", .classes = "primary"});
+  const Ref<ui::Button> add = slot.toolkit.Request(controls, L::T("Передать"), give,
+                                                   {.name = "commerce-trade-add", .kind = ButtonKind::Primary});
   *validate = [this, field, add, error, range, id = item.objectId] {
     amounts[id] = field->Value();
     const bool valid = range.Parse(field->Value()).has_value();

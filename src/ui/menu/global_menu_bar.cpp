@@ -6,10 +6,10 @@
 #include "settings/sound/game_audio_settings.h"
 #include "ui/menu/menu_drag.h"
 #include "ui/menu/menu_order.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {

@@ -7,7 +7,7 @@
 #include "protocol/localization.h"
 #include "session/client_state.h"
 #include "ui/icons/icon_viewport.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 
 namespace orvessa {
 namespace {
@@ -54,10 +54,11 @@ void InterfaceDocument::BindPointerGate() {
   const Ref<Element> top = panel->Root();
   top->On<PointerDown>(
       [this](PointerDown& event) {
-        if (IsInterfaceElement(event.target)) pointerGate.Press(event.pointer);
+        // An ignored press has another target than the element that was hit.
+        if (IsInterfaceElement(panel->Pick(event.position))) pointerGate.Press(event.pointer);
       },
       Phase::TrickleDown);
-  IgnoreStalePresses(panel);
+  GuardPresses(panel);
   const auto release = [this](PointerEvent& event) { pointerGate.Release(event.pointer); };
   top->On<PointerUp>(release, Phase::TrickleDown);
   top->On<PointerCancel>(release, Phase::TrickleDown);

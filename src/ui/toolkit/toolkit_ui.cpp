@@ -9,14 +9,34 @@
 #include "runtime/format.h"
 #include "runtime/numbers.h"
 #include "settings/sound/game_audio_settings.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
 
 constexpr float SelectArrowRoom = 18, SelectCheckRoom = 24;
+
+struct KindTraits {
+  std::string_view classes;
+  Weight weight;
+};
+
+KindTraits TraitsOf(ButtonKind kind) {
+  switch (kind) {
+    case ButtonKind::Plain: break;
+    case ButtonKind::Bright: return {"primary", Weight::None};
+    case ButtonKind::Weighty: return {"", Weight::Weighty};
+    case ButtonKind::Primary: return {"primary", Weight::Weighty};
+    case ButtonKind::Final: return {"final", Weight::Final};
+    case ButtonKind::Confirm: return {"primary final", Weight::Final};
+    case ButtonKind::Danger: return {"danger", Weight::Final};
+    case ButtonKind::Accept: return {"answer-accept", Weight::Weighty};
+    case ButtonKind::Decline: return {"answer-decline", Weight::Weighty};
+  }
+  return {"", Weight::None};
+}
 
 Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std::string value,
                            ToolkitUI::TextChange changed, const FieldOptions& options, bool numeric) {
@@ -80,11 +100,12 @@ Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press
   button->tooltip = options.hint;
   button->AddClass(options.classes);
   if (!button->HasClass("item-cell")) button->AddClass("dialog-action");
-  button->ToggleClass("answer-accept", options.answer == ButtonAnswer::Accept);
-  button->ToggleClass("answer-decline", options.answer == ButtonAnswer::Decline);
-  constexpr std::string_view Weighty[] = {"primary", "danger", "weighty"};
-  const auto classed = [&](std::string_view name) { return button->HasClass(name); };
-  if (options.answer != ButtonAnswer::None || std::ranges::any_of(Weighty, classed)) MakeWeighty(button);
+  for (const std::string_view look : {"primary", "danger", "final"}) {
+    if (button->HasClass(look)) throw ArgumentError(Concat("The kind of a button must decide on the class ", look));
+  }
+  const KindTraits kind = TraitsOf(options.kind);
+  button->AddClass(kind.classes);
+  SetWeight(button, kind.weight);
   if (!options.glyph.empty()) button->Add<ToolkitGlyph>(options.glyph);
   button->On<Click>([action = std::move(action)] {
     GameAudioSettings::Click();

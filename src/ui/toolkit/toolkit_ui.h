@@ -37,13 +37,24 @@ struct ToolkitWindow {
   void KeepStatusLine() const;
 };
 
-enum class ButtonAnswer { None, Accept, Decline };
+// What a press of the button can cause. Decides its look and its Weight (ui/presses/presses.h).
+enum class ButtonKind {
+  Plain,    // can be undone, or costs nothing
+  Bright,   // like Plain, but looks like Primary
+  Weighty,  // spends, decides or destroys something
+  Primary,  // like Weighty, and the main button of its view
+  Final,    // cannot be undone
+  Confirm,  // like Final, but looks like Primary
+  Danger,   // like Final, but red
+  Accept,   // accepts what another player or the server offers
+  Decline,  // declines it
+};
 
 struct ButtonOptions {
   std::string name;  // only a button with a name keeps its press across a rebuild
+  ButtonKind kind = ButtonKind::Plain;
   std::string classes;
   bool enabled = true;
-  ButtonAnswer answer = ButtonAnswer::None;
   std::string glyph;
   std::string hint;  // what the button does, if only a glyph shows that
 };

@@ -4,12 +4,12 @@
 #include "engine/ui/panel.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_spinner.h"
 #include "ui/toolkit/toolkit_ui.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -113,7 +113,8 @@ Ref<Element> ToolkitUI::Notice(Parent parent, std::string_view title, std::strin
   Text(notice, title, "modal-notice-title");
   if (!detail.empty()) Text(notice, detail, "modal-notice-detail");
   if (retry)
-    Request(Box(notice, "row modal-notice-actions"), L::T("Повторить"), std::move(retry), {.classes = "primary"});
+    Request(Box(notice, "row modal-notice-actions"), L::T("Повторить"), std::move(retry),
+            {.kind = ButtonKind::Primary});
   return notice;
 }
 

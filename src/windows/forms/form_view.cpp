@@ -100,10 +100,11 @@ class FormView {
     row->Set(style::JustifyContent, owner.askedAtRight ? ui::JustifyContent::Start : ui::JustifyContent::End);
     PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); },
                                     {.name = "tavrin-cancel"}));
-    SetSubject(slot.toolkit.Button(row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
-                                   [&owner = owner, action] { owner.TavrinAct(action); },
-                                   {.name = "tavrin-confirm",
-                                    .classes = action.style == TavrinButtonStyle::Danger ? "danger" : "primary"}),
+    SetSubject(slot.toolkit.Button(
+                   row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
+                   [&owner = owner, action] { owner.TavrinAct(action); },
+                   {.name = "tavrin-confirm",
+                    .kind = action.style == TavrinButtonStyle::Danger ? ButtonKind::Danger : ButtonKind::Primary}),
                action.command);
   }
 
@@ -198,14 +199,13 @@ class FormView {
 
   void AddActions(Parent parent, const TavrinNode& node, std::string_view classes) const {
     for (const TavrinAction& action : node.actions) {
-      const char* style = action.style == TavrinButtonStyle::Primary  ? " primary"
-                          : action.style == TavrinButtonStyle::Danger ? " tavrin-danger"
-                                                                      : "";
-      const Ref<ui::Button> button =
-          slot.toolkit.Button(parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
-                              {.name = Concat(place, '-', &action - node.actions.data()),
-                               .classes = Concat(classes, style, " weighty"),
-                               .enabled = enabled && !action.command.empty()});
+      const Ref<ui::Button> button = slot.toolkit.Button(
+          parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
+          {.name = Concat(place, '-', &action - node.actions.data()),
+           .kind = action.style == TavrinButtonStyle::Primary ? ButtonKind::Primary : ButtonKind::Weighty,
+           .classes = std::string(classes),
+           .enabled = enabled && !action.command.empty()});
+      button->ToggleClass("tavrin-danger", action.style == TavrinButtonStyle::Danger);
       SetSubject(button, action.command);
       const auto remember = [&owner = owner, button = button.Get(), list = list.Get()] {
         owner.askedAtRight = button->PanelRect().Center().x > list->PanelRect().Center().x;

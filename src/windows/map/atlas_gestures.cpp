@@ -1,7 +1,7 @@
 #include "windows/map/atlas_gestures.h"
 
 #include "engine/ui/controls/button.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 
 namespace orvessa {
 namespace {
@@ -13,7 +13,7 @@ WorldMapPoint Of(Vec2 point) { return {point.x, point.y}; }
 }  // namespace
 
 AtlasGestures::AtlasGestures(WorldMiniMap& shown, Element& element) : map(shown), canvas(element) {
-  WatchPresses(canvas);
+  SetWeight(canvas, Weight::Checked);
   canvas.On<PointerDown>([this](PointerDown& event) { Press(event); });
   canvas.On<PointerMove>([this](PointerMove& event) { Move(event); });
   canvas.On<PointerUp>([this](PointerUp& event) { Lift(event, true); });
@@ -32,7 +32,7 @@ bool AtlasGestures::OnOverlay(const Ref<Element>& target) const {
 void AtlasGestures::Press(PointerEvent& event) {
   if (event.button != 0 || OnOverlay(event.target) || second.pointer != None || event.pointer == first.pointer) return;
   // The second half of the double tap that has opened the map must not send the player anywhere.
-  dragged = first.pointer != None || !TakesPress(canvas);
+  dragged = first.pointer != None || PressIsIgnored();
   start = canvas.FromPanel(event.position);
   (first.pointer != None ? second : first) = {event.pointer, start};
   canvas.CapturePointer(event.pointer);
@@ -66,7 +66,7 @@ void AtlasGestures::Lift(PointerEvent& event, bool mayTap) {
   second = {};
   if (std::exchange(dragged, true) || !mayTap) return;
   map.SelectAtlasPoint(Of(canvas.FromPanel(event.position)));
-  WatchPresses(canvas);  // starts the wait again, since the map may move under the finger
+  RestartReading(canvas);  // the map may move under the finger
 }
 
 }  // namespace orvessa

@@ -17,7 +17,8 @@ Ref<T> Decoration(Ref<T> element, std::string_view name) {
 }
 
 Ref<ui::Button> Action(Element& canvas, std::string name, std::string_view text, ToolkitUI::Press press) {
-  const auto button = ToolkitUI::HudButton(canvas, text, std::move(press), {std::move(name), "world-map-action"});
+  const auto button =
+      ToolkitUI::HudButton(canvas, text, std::move(press), {.name = std::move(name), .classes = "world-map-action"});
   button->Show(false);
   return button;
 }

@@ -167,12 +167,10 @@ void NativeNpcHtmlToolkit::BuildAction(const Node& node, Parent parent) {
   if (!node.row) return;
   if (node.row->kind == DialogueRowKind::Text) return void(ToolkitUI::Text(parent, node.row->text, "npc-html-text"));
   const std::string_view glyph = GlyphOf(node);
-  const Ref<ui::Button> button =
-      toolkit.Request(parent, node.row->text,
-                      [submit = options.submit, row = Snapshot<DialogueRow>(page, node.row)] { return submit(*row); },
-                      {.classes = "npc-html-action native-game-button weighty",
-                       .enabled = !options.pending,
-                       .glyph = std::string(glyph)});
+  const Ref<ui::Button> button = toolkit.Request(
+      parent, node.row->text,
+      [submit = options.submit, row = Snapshot<DialogueRow>(page, node.row)] { return submit(*row); },
+      {.classes = "npc-html-action native-game-button", .enabled = !options.pending, .glyph = std::string(glyph)});
   button->SetName(Concat("npc-action-", actionCount++));
   SetSubject(button, Concat(TextHash64(page->html)));  // the next page has another button at this place
   button->ToggleClass("npc-html-link", !glyph.empty());

@@ -5,8 +5,8 @@
 #include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -56,13 +56,13 @@ void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const Invita
   window.shell->SetName(view.name);
   window.shell->AddClass("invitation-dialog");
   SetSubject(window.shell, Concat(view.player, ' ', view.deadline));
-  MakeWeighty(window.cross);  // closing the window refuses as well
+  SetWeight(window.cross, Weight::Weighty);  // closing the window refuses as well
   InvitationHeading(window.body, view);
   Countdown(window, slot.client.clock, view);
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = view.name + "-reject", .answer = ButtonAnswer::Decline});
+                       {.name = view.name + "-reject", .kind = ButtonKind::Decline});
   slot.toolkit.Request(window.footer, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = view.name + "-accept", .answer = ButtonAnswer::Accept});
+                       {.name = view.name + "-accept", .kind = ButtonKind::Accept});
 }
 
 }  // namespace orvessa

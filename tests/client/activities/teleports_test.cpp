@@ -15,6 +15,10 @@ const std::string Travel = "d06701", SetFavorite = "d0b501";
 struct Teleports : testing::Test {
   Teleports() { rig.Command("give 57 5000"); }
   WorldPosition Here() const { return rig.client.stores.world.Player()->position; }
+  void TapAtOnce(const char* row) {
+    rig.player.Tap(row);
+    rig.SettleInNoTime();
+  }
 
   WindowRig rig;
 };
@@ -75,9 +79,10 @@ TEST(KeeperOfTheWays, SendsNobodyAwayWhoPressesTheSameLineAgainAndAgain) {
 }
 
 TEST_F(Teleports, ASeriesOfTapsThatMeantSomethingElseTakesHimNowhere) {
-  rig.Open(GameWindowKind::Teleport);
+  rig.windows.Open(GameWindowKind::Teleport);
+  rig.SettleInNoTime();
   for (int tap = 0; tap < 5; ++tap) {
-    rig.Tap("#teleport-row-3");
+    TapAtOnce("#teleport-row-3");
     rig.clock.Advance(0.3);
   }
   EXPECT_THAT(rig.Sent(Travel), IsEmpty());
@@ -91,9 +96,8 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   rig.Open(GameWindowKind::Teleport);
   rig.Tap("#teleport-favorites");
   rig.Advance(1);
-  rig.Tap("#teleport-star-11");
-  rig.Tap("#teleport-row-11");
-  rig.Tap("#teleport-row-11");
+  TapAtOnce("#teleport-star-11");
+  for (int tap = 0; tap < 2; ++tap) TapAtOnce("#teleport-row-11");
   EXPECT_THAT(rig.Sent(Travel), IsEmpty());
   rig.Advance(1);
   rig.Tap("#teleport-group-3");  // towns are always listed
@@ -104,8 +108,7 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   rig.Open(GameWindowKind::Teleport);
   rig.Advance(1);
   rig.Resize(1024, 768, 1);
-  rig.Tap("#teleport-group-2");
-  rig.Tap("#teleport-group-2");
+  for (int tap = 0; tap < 2; ++tap) TapAtOnce("#teleport-group-2");
   EXPECT_THAT(rig.Sent(Travel), IsEmpty()) << "the screen has been turned";
 
   rig.Resize(800, 360, 1);
@@ -114,8 +117,7 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   const float before = scrolled();
   rig.player.Wheel("#teleport-town-scroll", before > 10 ? 3 : -3);
   ASSERT_GT(std::abs(scrolled() - before), 20);
-  rig.Tap("#teleport-group-2");
-  rig.Tap("#teleport-group-2");
+  for (int tap = 0; tap < 2; ++tap) TapAtOnce("#teleport-group-2");
   EXPECT_THAT(rig.Sent(Travel), IsEmpty()) << "the list has been scrolled";
   rig.Advance(1);
   rig.Tap("#teleport-group-2");

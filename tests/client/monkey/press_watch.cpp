@@ -4,6 +4,7 @@
 #include <functional>
 #include <mutex>
 
+#include "engine/ui/controls/shade.h"
 #include "engine/ui/subject.h"
 #include "sandbox/sandbox_servers.h"
 #include "state/abilities/ability_requests.h"
@@ -34,7 +35,7 @@
 #include "state/teleports/teleport_requests.h"
 #include "state/world/world_opcodes.h"
 #include "support/client/client_rig.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 
 namespace orvessa {
 namespace {
@@ -105,13 +106,11 @@ std::string ToRead(const Ref<ui::Button>& button) {
   return all;
 }
 
-// Returns the element that the player sees there. Everything beside the card of a tooltip can be seen, though a press
-// there only closes the tooltip.
+// Returns the element that the player sees there. What lies below a shade can be seen, though a press on the shade only
+// closes the open card or list.
 Ref<Element> SeenAt(const Ref<Panel>& panel, Vec2 place) {
   const Ref<Element> top = panel->Pick(place);
-  const bool seenThrough =
-      top && top->Parent() && top->Parent()->Name() == "tooltip-layer" && !top->HasClass("tooltip");
-  if (!seenThrough) return top;
+  if (!RefAs<ui::Shade>(top)) return top;
   top->SetPickable(false);
   const Ref<Element> below = panel->Pick(place);
   top->SetPickable(true);

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "support/engine/panel_tester.h"
+#include "ui/presses/second_press.h"
 #include "windows/settings/settings_rows.h"
 #include "windows/shared/basket.h"
 #include "windows/shared/pager.h"
-#include "windows/shared/second_press.h"
 #include "windows/shared/stepper.h"
 #include "windows/shared/view_key.h"
 

@@ -1,4 +1,5 @@
 // A player who taps too fast, or whose finger rests while the screen changes under it.
+#include "ui/presses/presses.h"
 #include "community/clan_development/clan_development_window.h"
 #include "community/friends/friends_window.h"
 #include "controls/control_features.h"
@@ -9,6 +10,7 @@
 #include "sample_game/items.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/prime_shop_packets.h"
 #include "state/party/party_state.h"
@@ -18,7 +20,6 @@
 #include "trade/prime_shop/prime_shop_window.h"
 #include "trade/recipes/recipes_window.h"
 #include "trade/shop/commerce_panel.h"
-#include "ui/toolkit/weighty_button.h"
 #include "windows/map/map_window.h"
 
 namespace orvessa {
@@ -500,6 +501,49 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
     TapTwice(shop.goods, shop.buy);
     EXPECT_THAT(rig.Sent(shop.request), SizeIs(1));
   }
+}
+
+TEST_F(Presses, WhoReadsATalkOnIsHeard) {
+  rig.Command("link emblem");
+  int page = 0;
+  const auto turn = [&] {
+    const std::string html = Concat("<html><body>", ++page, R"(<a action="bypass -h a">Раз</a>)",
+                                    R"(<a action="bypass -h b">Два</a></body></html>)");
+    rig.ClientRig::Receive(packets::NpcPage(rig.client.stores.TargetId(), html));
+    rig.SettleInNoTime();
+  };
+  int clicks = 0;
+  const Subscription watching = rig.player.Root()->Listen<Click>([&] { ++clicks; }, Phase::TrickleDown);
+  // Returns whether the link was clicked. If so, the next page arrives at once.
+  const auto tap = [&](const char* link) {
+    clicks = 0;
+    rig.player.Tap(link);
+    if (clicks > 0) turn();
+    return clicks > 0;
+  };
+  turn();
+  LookAtScreen(rig.player);
+  for (const double pace : {0.3, 0.4, 0.5, 0.7}) {
+    SCOPED_TRACE(pace);
+    int heard = 0;
+    for (int press = 0; press < 8; ++press) {
+      heard += tap("#npc-action-0");
+      rig.player.Wait(pace);
+    }
+    EXPECT_EQ(heard, 4) << "the second press of each place is ignored, and no other";
+  }
+  for (const char* link : {"#npc-action-1", "#npc-action-0", "#npc-action-1"}) EXPECT_TRUE(tap(link)) << link;
+}
+
+TEST_F(Presses, AFingerOnAButtonThatIgnoresItBelongsToTheInterface) {
+  rig.servers.RunCommand("invite-party");
+  rig.SettleInNoTime();
+  rig.Until([&] { return rig.Sees("#party-invitation-accept"); });
+  rig.player.Press("#party-invitation-accept");
+  EXPECT_FALSE(rig.player.Get("#party-invitation-accept")->HasFocus());
+  EXPECT_TRUE(rig.features.document.pointerGate.Owns(0)) << "or another could not tap the ground";
+  rig.player.Release();
+  EXPECT_THAT(rig.Sent("43"), IsEmpty());
 }
 
 TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "support/engine/panel_tester.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 
 namespace orvessa {
 

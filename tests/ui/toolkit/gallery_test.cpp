@@ -158,7 +158,7 @@ TEST_F(Gallery, AWindowWithATooltipAndTheNotice) {
   const Ref<Element> anchor = ToolkitUI::Box(right, "item-cell selected");
   ToolkitUI::FooterStatus(window.footer, [] { return "Выбрано: 2"; });
   toolkit.Button(window.footer, "Отмена", [] {});
-  toolkit.Button(window.footer, "Купить", [] {}, {.classes = "primary"});
+  toolkit.Button(window.footer, "Купить", [] {}, {.kind = ButtonKind::Primary});
   ToolkitDecoration::SetSurfaceOpacity(player.Root(), 0.6f, true);
   player.Frame();
   toolkit.ShowTooltip("Клинок прилива +5",
@@ -167,7 +167,7 @@ TEST_F(Gallery, AWindowWithATooltipAndTheNotice) {
                       "При крит. ударе — Прилив · ур. 2",
                       anchor, {.footer = [&](Ref<Element> box) {
                         const Ref<Element> buttons = ToolkitUI::Box(box, "row item-detail-buttons");
-                        toolkit.Button(buttons, "Надеть", [] {}, {.classes = "primary"});
+                        toolkit.Button(buttons, "Надеть", [] {}, {.kind = ButtonKind::Primary});
                         toolkit.Button(buttons, "На панель", [] {});
                       }});
   player.Root()->Add<ToolkitNotice>()->Show("Неверный пароль. Проверь раскладку и регистр букв.");

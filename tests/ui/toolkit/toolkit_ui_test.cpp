@@ -7,8 +7,8 @@
 #include "runtime/text.h"
 #include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -30,7 +30,7 @@ class Toolkit : public testing::Test {
   Toolkit() {
     player.Root()->AddSheet(player.GetEngine().panels.LoadSheet("MobileInterface/DefaultRuntimeTheme"));
     for (const auto& layer : {screen, tooltips}) ToolkitUI::Ignored(layer)->AddClass("layer");
-    IgnoreStalePresses(player.GetPanel());
+    GuardPresses(player.GetPanel());
   }
 
   PanelTester player;
@@ -43,7 +43,7 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   int sounds = 0;
   const Subscription sound = GameAudioSettings::InterfaceClicked().Subscribe([&] { ++sounds; });
   const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>нет</b>"); },
-                                      {.answer = ButtonAnswer::Accept});
+                                      {.kind = ButtonKind::Accept});
   EXPECT_EQ(button->Classes(), "dialog-action answer-accept");
   EXPECT_EQ(toolkit.Button(screen, "", [] {}, {.classes = "item-cell"})->Classes(), "item-cell");
   player.Wait(0.5);
@@ -64,7 +64,7 @@ TEST_F(Toolkit, AWeightyButtonHearsNothingWhileItsListMoves) {
   const Ref<ScrollView> list = ToolkitUI::Scroll(screen);
   for (int row = 0; row < 60; ++row)
     toolkit.Button(list, Concat("Принять ", row), [&] { ++heard; },
-                   {.name = Concat("row-", row), .classes = "weighty"});
+                   {.name = Concat("row-", row), .kind = ButtonKind::Weighty});
   player.Wait(1);
   player.Wheel("#row-5", -3);
   player.Wait(0.1);
@@ -87,7 +87,7 @@ TEST_F(Toolkit, AWeightyButtonThatCountsPressesCountsTheNextThoughFramesAreSlow)
   const Ref<Element> above = ToolkitUI::Box(screen);
   above->Set(style::Height, 60);
   int heard = 0;
-  const Ref<ui::Button> buy = toolkit.Button(screen, "Купить", [&] { ++heard; }, {.classes = "primary"});
+  const Ref<ui::Button> buy = toolkit.Button(screen, "Купить", [&] { ++heard; }, {.kind = ButtonKind::Primary});
   for (int frames = 0; frames < 5; ++frames) {
     player.Wait(2);
     player.Tap(buy);
@@ -108,21 +108,23 @@ TEST_F(Toolkit, AWeightyButtonThatCountsPressesCountsTheNextThoughFramesAreSlow)
 
 TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow) {
   std::string heard;
-  const auto put = [&](std::string_view name, std::string_view classes, float left) {
-    const Ref<ui::Button> button =
-        toolkit.Button(screen, name, [&heard, name] { heard += name; }, {.classes = std::string(classes)});
+  const auto put = [&](std::string_view name, ButtonKind kind, float left) {
+    const Ref<ui::Button> button = toolkit.Button(screen, name, [&heard, name] { heard += name; }, {.kind = kind});
     button->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Top, 100);
     button->Set(style::Width, 200).Set(style::Height, 60);
     return button;
   };
-  put("below", "primary", 250);
+  put("below", ButtonKind::Primary, 250);
   const Vec2 finger(280, 130);
   const struct {
-    const char *above, *classes;
+    const char* above;
+    ButtonKind kind;
     double held;
-  } cases[] = {{"question", "danger", 0}, {"question, after a long press", "danger", 0.6}, {"button of a card", "", 0}};
-  for (const auto& [name, classes, held] : cases) {
-    const Ref<ui::Button> above = put(name, classes, 100);
+  } cases[] = {{"question", ButtonKind::Danger, 0},
+               {"question, after a long press", ButtonKind::Danger, 0.6},
+               {"button of a card", ButtonKind::Plain, 0}};
+  for (const auto& [name, kind, held] : cases) {
+    const Ref<ui::Button> above = put(name, kind, 100);
     player.Wait(1);
     player.Press(finger);
     player.Wait(held);
@@ -137,29 +139,56 @@ TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow)
   }
 }
 
+TEST_F(Toolkit, APressCountsWhereThePlayerHasMadeRoomForAnotherElementHimself) {
+  std::string heard;
+  const Ref<ScrollView> list = ToolkitUI::Scroll(screen);
+  for (int row = 0; row < 60; ++row)
+    toolkit.Button(list, "", [&heard, row] { heard += Concat(row, ' '); }, {.name = Concat("row-", row)});
+  player.Frame();
+  const Vec2 finger = player.Get("#row-5")->PanelRect().Center();
+  Ref<Element> card;
+  const std::function<void()> ways[] = {
+      [&] { player.Drag(finger, finger - Vec2(0, 100), /*steps=*/4); },
+      [&] { player.Wheel(finger, -3); },
+      [&] {
+        card = tooltips->Add<Shade>([&card] { card->Remove(); });
+        player.Wait(1);
+        player.Tap(finger);
+      },
+  };
+  for (const auto& makeRoom : ways) {
+    player.Tap(finger);
+    makeRoom();
+    heard.clear();
+    player.Tap(finger);
+    EXPECT_NE(heard, "") << &makeRoom - ways;
+    player.Wait(1);
+  }
+}
+
 TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
   int heard = 0;
-  const Ref<ui::Button> button = toolkit.Button(screen, "Принять", [&] { ++heard; }, {.classes = "primary"});
-  for (const std::string_view above : {"modal-frame", ""}) {
-    player.Wait(1);
-    const Ref<Element> cover = ToolkitUI::Box(tooltips, above);
-    cover->Set(style::FlexGrow, 1);
-    player.Wait(1);
-    player.Tap(button);
-    cover->Remove();
-    player.Frame();
-    player.Tap(button);
-    EXPECT_EQ(heard, 0) << "the second half of a double tap";
-    player.Wait(0.45);
-    player.Tap(button);
-    EXPECT_EQ(std::exchange(heard, 0), above.empty()) << "what is seen through covers nothing";
+  const Ref<ui::Button> button = toolkit.Button(screen, "Принять", [&] { ++heard; }, {.kind = ButtonKind::Primary});
+  for (const bool seenThrough : {false, true}) {
+    for (const bool tapped : {false, true}) {
+      player.Wait(1);
+      const Ref<Element> cover =
+          seenThrough ? Ref<Element>(tooltips->Add<Shade>([] {})) : ToolkitUI::Box(tooltips, "modal-frame");
+      cover->Set(style::FlexGrow, 1);
+      player.Wait(1);
+      if (tapped) player.Tap(button);
+      cover->Remove();
+      player.Frame();
+      player.Tap(button);
+      EXPECT_EQ(std::exchange(heard, 0), seenThrough && !tapped);
+    }
   }
 }
 
 TEST_F(Toolkit, AWeightyButtonHasToBeReadAnewWhereItDidNotLie) {
   const Ref<Element> above = ToolkitUI::Box(screen);
   int heard = 0;
-  const Ref<ui::Button> button = toolkit.Button(screen, "Создать", [&] { ++heard; }, {.classes = "primary"});
+  const Ref<ui::Button> button = toolkit.Button(screen, "Создать", [&] { ++heard; }, {.kind = ButtonKind::Primary});
   const struct {
     float above, height;
     int heard;
@@ -193,7 +222,7 @@ TEST_F(Toolkit, AWeightyButtonHasToBeReadAnewWhereItDidNotLie) {
 
 TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   std::string heard;
-  const auto build = [&](std::string_view subject, ButtonOptions options = {.classes = "primary"}) {
+  const auto build = [&](std::string_view subject, ButtonOptions options = {.kind = ButtonKind::Primary}) {
     screen->Clear();
     options.name = "go";
     SetSubject(toolkit.Button(screen, "", [&heard, subject] { heard += Concat(subject, ' '); }, options), subject);
@@ -204,19 +233,19 @@ TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
     player.Tap("#go");
     return std::exchange(heard, "");
   };
-  for (const ButtonOptions& options :
-       {ButtonOptions{.classes = "wide primary"}, ButtonOptions{.classes = "danger"},
-        ButtonOptions{.answer = ButtonAnswer::Accept}, ButtonOptions{.classes = "weighty"}}) {
-    build("new", options);
-    EXPECT_EQ(after(0.12), "");
-    EXPECT_EQ(after(0.3), "") << "one of a series of taps";
+  for (int kind = 0; kind <= int(ButtonKind::Decline); ++kind) {
+    SCOPED_TRACE(kind);
+    build("new", {.kind = ButtonKind(kind)});
+    const bool light = WeightOf(*player.Get("#go")) == Weight::None;
+    EXPECT_EQ(after(0.12), light ? "new " : "");
+    EXPECT_EQ(after(0.3), light ? "new " : "") << "one of a series of taps";
     EXPECT_EQ(after(0.45), "new ");
     screen->Clear();
     player.Frame();
   }
-  build("light", {});
-  EXPECT_EQ(after(0), "light ");
+  EXPECT_THROW(build("looks weighty", {.classes = "wide primary"}), ArgumentError);
 
+  player.Wait(1);
   build("a");
   player.Wait(0.3);
   build("a");
@@ -230,7 +259,8 @@ TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   player.Frame();
   EXPECT_EQ(after(0.12), "") << "it was hidden";
   player.Wait(0.5);
-  const Ref<ui::Button> above = toolkit.Button(screen, "выше", [&] { heard += "above "; }, {.classes = "danger"});
+  const Ref<ui::Button> above =
+      toolkit.Button(screen, "выше", [&] { heard += "above "; }, {.kind = ButtonKind::Danger});
   above->MoveTo(0);
   player.Wait(0.5);
   player.Tap(above);

@@ -4,8 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "ui/toolkit/press_delay.h"
-#include "ui/toolkit/weighty_button.h"
+#include "ui/presses/presses.h"
 
 namespace orvessa {
 

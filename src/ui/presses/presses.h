@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/ui/element.h"
+#include "ui/base.h"
+
+namespace orvessa {
+
+// Keeps a press from hitting something that came up under the finger. Two rules hold on a guarded panel:
+//
+// 1. Repeated presses. A press within RepeatSeconds after another one at the same place is meant for the same element.
+//    If something else lies there by now, the press is ignored; the next one counts.
+//    Example: a tap on a link of a talk opens the next page. The second half of a double tap follows no link there.
+// 2. Reading. An element with a weight ignores a press that began before the element had been in sight, at its place,
+//    for ReadingSeconds. Each ignored press restarts this time.
+//    Example: an invitation opens while the player taps a monster. It stays unanswered until he pauses.
+//
+// An ignored press sets no focus and presses no button, but can still scroll a list. Keys always count. Two elements
+// are the same if their names and subjects are (engine/ui/subject.h), so both rules also work while a window is
+// rebuilt.
+constexpr double RepeatSeconds = 0.8, ReadingSeconds = 0.4;
+
+// What a press of an element can cause.
+enum class Weight {
+  None,     // nothing that matters
+  Checked,  // the element receives all presses, and must check PressIsIgnored itself: a map can always be moved
+  Weighty,  // spends, decides or destroys something
+  Final,    // cannot be undone; must never appear where another button was pressed (tests/app/scenes/README.md)
+};
+
+void GuardPresses(const Ref<Panel>& panel);
+void SetWeight(const Ref<Element>& element, Weight weight);
+Weight WeightOf(const Element& element);
+// Restarts the time for reading an element that now shows something else.
+void RestartReading(const Ref<Element>& element);
+// Ignores the second half of a double tap on an element whose second tap would undo the first, or take the next thing.
+// Does not apply to `other`, a part of the element with its own action.
+void IgnoreDoubleTaps(const Ref<Element>& element, const Ref<Element>& other = {});
+
+// These refer to the newest press.
+bool PressIsIgnored();
+bool PressIsRepeated();  // it is at the same place as the one before
+// Returns how many seconds ago the press that causes the current click may have begun. At a low frame rate, this is
+// more than the time since it was reported.
+double LongestPress();
+
+// Returns whether the element and everything around it has been in sight long enough for a press that begins now.
+bool CountsPresses(const Ref<Element>& element);
+// Returns whether a press that begins now at this place of the panel would be ignored as a repeated one.
+bool IsStalePress(const Ref<Panel>& panel, Vec2 place);
+
+}  // namespace orvessa
