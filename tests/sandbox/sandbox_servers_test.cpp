@@ -212,6 +212,18 @@ TEST(SandboxWorld, AFallenPlayerRestartsOnTheSquare) {
   EXPECT_EQ(player.Self().position, SandboxSquare);
 }
 
+TEST(SandboxWorld, AKilledBeastIsDeselectedWhileItStillLiesThere) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  const WorldStores& stores = stage.player.Stores();
+  stage.servers.RunCommand("mobs 1 60");
+  stage.player.AttackBeast().Ignore();
+  stage.LiveUntil([&] { return stores.TargetId() != 0; });
+  const int beast = stores.TargetId();
+  stage.LiveUntil([&] { return stores.TargetId() == 0; });
+  EXPECT_TRUE(stores.world.Find(beast)->dead);
+}
+
 TEST(SandboxWorld, PlayersSeeAndHearEachOtherAndASecondSignInTakesOver) {
   SandboxStage stage(
       SandboxRoad::Direct,

@@ -104,9 +104,7 @@ class Fighting final : public Feature {
     const bool dropsTarget = r.fields.H() != 0;
     world.Interrupt(r.player);
     if (r.player.foeId != 0) world.Stop(r.player);
-    if (!dropsTarget) return;
-    r.player.targetId = 0;
-    r.player.Tell(packets::TargetRemoved(r.player.Id(), r.player.body.position));
+    if (dropsTarget) world.DropTarget(r.player);
   }
 
   void RunErrand(Actor& actor) {

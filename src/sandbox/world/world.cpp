@@ -26,6 +26,7 @@ using Role = Actor::Role;
 
 constexpr int FirstGameMinute = 19 * 60;
 constexpr double RebirthSeconds = 12;
+constexpr double FallSeconds = 1.5;   // after this time a dead inhabitant is nobody's target any more
 constexpr double TargetReach = 1200;  // a teleport that leads farther away from the target deselects it
 constexpr std::int64_t RestartInTown = 1;
 // Actors approach closer than their reach, so that a target cannot escape with a single step.
@@ -280,10 +281,8 @@ void World::Teleport(Actor& actor, WorldPosition place) {
   actor.body.position = place = Afloat(actor.body, place);
   TellAll(packets::Teleport(actor.Id(), place, actor.body.heading));
   if (const Actor* target = Find(actor.targetId);
-      target && HorizontalDistance(target->body.position, place) > TargetReach) {
-    actor.targetId = 0;
-    actor.Tell(packets::TargetRemoved(actor.Id(), place));
-  }
+      target && HorizontalDistance(target->body.position, place) > TargetReach)
+    DropTarget(actor);
   FollowElement(actor);
 }
 
@@ -370,6 +369,17 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   TellAll(packets::Die(
       {.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0, .sweepable = spoiled}));
   for (const auto& feature : features) feature->Died(actor, by);
+  if (!actor.body.isNpc || spoiled) return;  // a spoiled one has to be selected for sweeping
+  After(FallSeconds, actor, [this](const Actor& fallen) {
+    for (auto& [id, other] : actors) {
+      if (fallen.body.dead && other.role == Role::Player && other.targetId == fallen.Id()) DropTarget(other);
+    }
+  });
+}
+
+void World::DropTarget(Actor& player) {
+  player.targetId = 0;
+  player.Tell(packets::TargetRemoved(player.Id(), player.body.position));
 }
 
 void World::Heal(Actor& actor, double hp, double mp) {

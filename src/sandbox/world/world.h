@@ -112,6 +112,7 @@ class World {
   void Interrupt(Actor& actor);
   // Takes health from the victim, which dies when none is left. A surviving inhabitant strikes back.
   void Hurt(Actor& actor, double damage, Actor* by);
+  void DropTarget(Actor& player);
   void Heal(Actor& actor, double hp, double mp = 0);
   // Revives the actor with full health. Does nothing for a living one.
   void Raise(Actor& actor);
