@@ -111,10 +111,10 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
   const int level = LevelOf(player, *skill);
   Actor* target = world.Find(player.targetId);
   const std::optional<int> reason = skill->use == SkillUse::Toggle ? std::nullopt : Refusal(player, *skill, target);
-  if (reason == message::NoTarget || reason == message::NotAFoe) {
-    player.Tell(packets::ScreenText({.systemMessageId = *reason}));  // his buttons show other reasons
+  if (reason == message::NotReady) {
+    player.Tell(*reason, {SkillArgument(skillId, level)});  // its button shows this, too
   } else if (reason) {
-    player.Tell(*reason, {SkillArgument(skillId, level)});
+    player.Tell(packets::ScreenText({.systemMessageId = *reason}));
   }
   if (reason || !StandUp(world, player)) return player.Tell(packets::ActionFailed());
   if (skill->use == SkillUse::Toggle) return Toggle(player, skillId, level);
