@@ -97,6 +97,7 @@ void TradeView::BuildTrade(Parent body) {
   // The confirmation is valid only for what the partner offered when the player pressed.
   std::string offered;
   for (const auto& [id, other] : *store.OtherOffer()) offered += Concat(id, '*', other->count, ' ');
+  if (asks) offered += "picker";  // the picker may lie above the button, which must be read anew once the picker closes
   const auto confirm = [this, seen = store.OtherOffer()] {
     if (panel.store.OtherOffer() != seen) return Task<>::Done();
     picked = 0;

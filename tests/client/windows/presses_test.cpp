@@ -10,6 +10,7 @@
 #include "sample_game/items.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/commerce_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/prime_shop_packets.h"
@@ -1105,6 +1106,18 @@ TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
   LookAtScreen(rig.player);
   hold(".combat-ring-choice");
   EXPECT_FALSE(rig.Sees(".combat-ring-choice.selected"));
+}
+
+TEST_F(InATrade, APressForThePickerDoesNotConfirmTheTradeWhenThePickerHasClosed) {
+  rig.Tap(stack);
+  LookAtScreen(rig.player);
+  rig.ClientRig::Receive(packets::TradeConfirmed(/*own=*/false));
+  rig.SettleInNoTime();
+  ASSERT_FALSE(rig.Sees("#commerce-trade-add"));
+  TapAtOnce("#commerce-confirm");  // on a phone, the picker can lie above this button
+  EXPECT_THAT(rig.Sent("1c"), IsEmpty());
+  rig.Tap("#commerce-confirm");
+  EXPECT_THAT(rig.Sent("1c"), SizeIs(1));
 }
 
 TEST_F(InATrade, BackClosesOneThingAtATime) {
