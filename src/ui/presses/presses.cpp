@@ -74,8 +74,9 @@ class PressGuard final : public PanelService {
   void End(const PointerUp& press) {
     if (press.pointer != pointer) return;
     lastedUntil = frame.now;
-    // Whoever drags something expects another element at the place where the press began.
-    if (!IsSamePlace(press.position)) Forget();
+    // Whoever drags something expects another element at the place where the press began. A list that scrolls has taken
+    // the press over.
+    if (!IsSamePlace(press.position) || RefAs<ScrollView>(press.target)) Forget();
   }
 
   bool IsIgnored() const { return isIgnored; }

@@ -145,9 +145,11 @@ TEST_F(Toolkit, APressCountsWhereThePlayerHasMadeRoomForAnotherElementHimself) {
   for (int row = 0; row < 60; ++row)
     toolkit.Button(list, "", [&heard, row] { heard += Concat(row, ' '); }, {.name = Concat("row-", row)});
   player.Frame();
-  const Vec2 finger = player.Get("#row-5")->PanelRect().Center();
+  const Rect row = player.Get("#row-5")->PanelRect();
+  const Vec2 finger(row.Center().x, row.MaxY() - 2);
   Ref<Element> card;
   const std::function<void()> ways[] = {
+      [&] { player.Drag(finger, finger - Vec2(0, 20), /*steps=*/4); },
       [&] { player.Drag(finger, finger - Vec2(0, 100), /*steps=*/4); },
       [&] { player.Wheel(finger, -3); },
       [&] {
