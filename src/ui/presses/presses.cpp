@@ -44,6 +44,7 @@ class PressGuard final : public PanelService {
   explicit PressGuard(Engine& engine) : input(engine.input), frame(engine.frame) {}
 
   void BeforePress(PointerDown& press) override {
+    isIgnored = false;
     if (press.button != 0 || !press.target) return;
     isIgnored = IsStale(*press.target->GetPanel(), press.position);
     if (isIgnored) {

@@ -168,6 +168,17 @@ TEST_F(Toolkit, APressCountsWhereThePlayerHasMadeRoomForAnotherElementHimself) {
   }
 }
 
+TEST_F(Toolkit, AnIgnoredPressDoesNotStandForTheNextOne) {
+  const Ref<Element> button = toolkit.Button(screen, "Принять", [] {}, {.kind = ButtonKind::Primary});
+  player.Frame();
+  player.Tap(button);
+  EXPECT_TRUE(PressIsIgnored());
+  // While this button is held, the panel takes the left one for a part of the same press.
+  player.Inject(InputEvent::Kind::Press, MousePointer, Vec2(500, 500), /*button=*/1);
+  player.Frame();
+  EXPECT_FALSE(PressIsIgnored());
+}
+
 TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
   int heard = 0;
   const Ref<ui::Button> button = toolkit.Button(screen, "Принять", [&] { ++heard; }, {.kind = ButtonKind::Primary});
