@@ -99,7 +99,8 @@ Vec2 Monkey::AnyPlace() {
 }
 
 void Monkey::OpenExitWindow() {
-  TapIfThere("#hud-global-menu");
+  // An open panel covers the menu.
+  if (!TapIfThere("#hud-global-menu")) rig.player.PressKey(Key::Escape);
   rig.player.Frame();
   TapIfThere("#hud-exit");
 }
