@@ -72,6 +72,7 @@ class PressGuard final : public PanelService {
   }
   // Makes the next press count wherever it is.
   void Forget() { place.reset(); }
+  void ExpectRepetition() { lastedUntil = std::max(lastedUntil, frame.now + ReadingSeconds - RepeatSeconds); }
   void End(const PointerUp& press) {
     if (press.pointer != pointer) return;
     lastedUntil = frame.now;
@@ -228,6 +229,8 @@ void IgnoreDoubleTaps(const Ref<Element>& element, const Ref<Element>& other) {
       },
       Phase::TrickleDown);
 }
+
+void ExpectRepetition() { Guard().ExpectRepetition(); }
 
 bool PressIsIgnored() { return Guard().IsIgnored(); }
 bool PressIsRepeated() { return Guard().IsRepeated(); }

@@ -35,6 +35,9 @@ void RestartReading(const Ref<Element>& element);
 // Ignores the second half of a double tap on an element whose second tap would undo the first, or take the next thing.
 // Does not apply to `other`, a part of the element with its own action.
 void IgnoreDoubleTaps(const Ref<Element>& element, const Ref<Element>& other = {});
+// Call when the server's answer to a press appears. For the next ReadingSeconds, a press at the place of the last one
+// counts as its repetition: whoever waits for a slow server may press again.
+void ExpectRepetition();
 
 // These refer to the newest press.
 bool PressIsIgnored();

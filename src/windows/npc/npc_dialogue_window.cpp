@@ -6,6 +6,7 @@
 #include "protocol/localization.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
+#include "ui/presses/presses.h"
 #include "windows/npc/npc_html_view.h"
 #include "windows/npc/npc_info_window.h"
 #include "windows/shared/message_texts.h"
@@ -91,7 +92,10 @@ void NpcDialogueWindow::Build(const ToolkitWindow& window) {
   };
   title->Every(TitleSeconds, std::move(rename));
 
-  if (std::exchange(unseen, false)) ToolkitUI::ForgetScrollPositions();
+  if (std::exchange(unseen, false)) {
+    ToolkitUI::ForgetScrollPositions();
+    ExpectRepetition();  // a link can cost money
+  }
   const auto keep = [this, page = dialogue](const std::string& variable, const std::string& value) {
     if (page == dialogue) inputs[variable] = value;
   };

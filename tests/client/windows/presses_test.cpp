@@ -534,6 +534,14 @@ TEST_F(Presses, WhoReadsATalkOnIsHeard) {
     EXPECT_EQ(heard, 4) << "the second press of each place is ignored, and no other";
   }
   for (const char* link : {"#npc-action-1", "#npc-action-0", "#npc-action-1"}) EXPECT_TRUE(tap(link)) << link;
+
+  rig.player.Wait(1);
+  rig.player.Tap("#npc-action-0");
+  rig.player.Wait(1);
+  turn();
+  rig.player.Wait(0.1);
+  EXPECT_FALSE(tap("#npc-action-0")) << "he has lost patience when the answer came";
+  EXPECT_TRUE(tap("#npc-action-0"));
 }
 
 TEST_F(Presses, AFingerOnAButtonThatIgnoresItBelongsToTheInterface) {
