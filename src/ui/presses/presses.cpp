@@ -48,7 +48,7 @@ class PressGuard final : public PanelService {
     if (press.button != 0 || !press.target) return;
     isIgnored = IsStale(*press.target->GetPanel(), press.position);
     if (isIgnored) {
-      Forget();  // or whoever taps steadily would never be heard
+      pointer = NoPointer;  // its end is not that of the press before, or nobody who taps steadily would be heard
       RestartReading(press.position);
       press.target = DraggableAt(press.target);
       return;
@@ -112,6 +112,7 @@ class PressGuard final : public PanelService {
 
  private:
   static constexpr double NotYet = INFINITY;
+  static constexpr int NoPointer = -1;
 
   // An element with a weight.
   struct Watched {
@@ -197,7 +198,7 @@ class PressGuard final : public PanelService {
 
   bool isIgnored = false;  // refers to the newest press
   // The newest press that was not ignored as a repeated one.
-  int pointer = 0;
+  int pointer = NoPointer;
   double began = -INFINITY, lastedUntil = -INFINITY;
   double sinceLast = INFINITY;  // seconds since the one before, if that was at the same place
   std::optional<Vec2> place;    // empty if the next press cannot repeat it

@@ -8,8 +8,8 @@ namespace orvessa {
 // Keeps a press from hitting something that came up under the finger. Two rules hold on a guarded panel:
 //
 // 1. Repeated presses. A press within RepeatSeconds after another one at the same place is meant for the same element.
-//    If something else lies there by now, the press is ignored; the next one counts.
-//    Example: a tap on a link of a talk opens the next page. The second half of a double tap follows no link there.
+//    If something else lies there by now, the press is ignored. An ignored press does not prolong this time.
+//    Example: three quick taps on a window's cross close the window. None of them reaches what lay behind it.
 // 2. Reading. An element with a weight ignores a press that began before the element had been in sight, at its place,
 //    for ReadingSeconds. Each ignored press restarts this time.
 //    Example: an invitation opens while the player taps a monster. It stays unanswered until he pauses.
@@ -17,7 +17,7 @@ namespace orvessa {
 // An ignored press sets no focus and presses no button, but can still scroll a list. Keys always count. Two elements
 // are the same if their names and subjects are (engine/ui/subject.h), so both rules also work while a window is
 // rebuilt.
-constexpr double RepeatSeconds = 0.8, ReadingSeconds = 0.4;
+constexpr double RepeatSeconds = 0.7, ReadingSeconds = 0.4;
 
 // What a press of an element can cause.
 enum class Weight {
