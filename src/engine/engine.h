@@ -50,8 +50,8 @@ struct Frame {
   double time = 0, step = 0;  // the same for things that move: no step is longer than 1/3 s
 };
 
-/// One at a time per process. Its end destroys everything in it. Here stands only what can be reached through it;
-/// frame_loop.cpp makes the systems and runs them.
+/// Owns the systems and runs the frames. One at a time per process; its destructor destroys everything in it. The
+/// systems are only declared here: frame_loop.cpp makes and runs them.
 class Engine {
   /// Owns the systems and ends them in the reverse order of their making.
   class Systems {

@@ -109,7 +109,7 @@ void Engine::RunFrame() {
     scene.Run(FramePass::Gui);
     gui.EndFrame();
   });
-  drawing.DrawFrame(frame.time);  // it measures its own steps
+  drawing.DrawFrame(frame.time);  // measures its own steps
   ObjectTable::FreeHollow();
   timings.EndWork();
   Measure(FrameStep::Showing, [&] { display.Show(); });
@@ -201,7 +201,7 @@ void Engine::SleepUntilDue() {
   const std::vector<float>& rates = device.facts.refreshRates;
   const double displayRate = !rates.empty() && rates.front() > 0 ? rates.front() : UsualFrameRate;
   const double now = Clock::System().Now();
-  // Counted from the last due time, so that the rate does not drift; a late frame is not made up for.
+  // Counts from the last due time, so that the rate does not drift. Time lost by a late frame is not made up for.
   nextFrameDue = std::max(now, nextFrameDue + 1 / (targetFrameRate > 0 ? targetFrameRate : displayRate));
   Sleep(nextFrameDue - now);
 }

@@ -7,7 +7,7 @@
 
 namespace orvessa::sample {
 
-// The sample game's own. The others are in state/messages/message_ids.h.
+// Ids of messages that only the sample game has. The other ids are in state/messages/message_ids.h.
 namespace message {
 enum : int {
   Earned = 9001,

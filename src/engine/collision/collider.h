@@ -9,8 +9,8 @@
 
 namespace engine {
 
-/// While it runs, a body in engine.collision that stands where its object stands, on the layer of that object.
-/// The body's owner is the collider. One that stands still costs a query nothing.
+/// Keeps a body in engine.collision at the pose and on the layer of its object while it runs. The body's owner is the
+/// collider. A collider that does not move costs queries nothing.
 class Collider final : public Component {
  public:
   void SetMesh(std::shared_ptr<const CollisionMesh> mesh);

@@ -87,7 +87,7 @@ class Gui {
   // The drawing of the last frame, in pixels from the top left corner.
   const DrawList& Drawn() const;
 
-  // For the engine: around all calls of OnGui.
+  // Called by the engine before and after all calls of OnGui.
   void BeginFrame();
   void EndFrame();
 

@@ -56,7 +56,7 @@ class Drawing {
   PictureSettings picture;
   OldScreen oldScreen;
   Statistics statistics;
-  // With all glyphs that the draw lists show. Set by the engine.
+  // Returns the texture with the glyphs of all draw lists. Set by the engine.
   std::function<Ref<Texture>()> fontAtlas;
   // For runs that nobody watches: the screen keeps its picture. Cameras still find out what they see.
   bool skipsScreen = false;

@@ -53,8 +53,8 @@ class Component : public Object, public MainTasks {
   virtual void OnDestroy() {}
   virtual void OnPause(bool /*paused*/) {}
   virtual void OnFocus(bool /*focused*/) {}
-  /// The pose or layer of its object has changed. This is inside the change, so only take note of it. A pose that
-  /// nobody has read since does not call again.
+  /// Called inside a change of the object's pose or layer, so it may only take note of the change. Further changes of
+  /// the pose do not call it until the pose has been read.
   virtual void OnMoved() {}
 
  protected:

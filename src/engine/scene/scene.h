@@ -20,7 +20,7 @@ class Scene {
 
   /// Set by whoever builds that camera; may be empty at any time.
   Ref<Camera> mainCamera;
-  /// Before each OnGui. Set by the GUI.
+  /// Called before each OnGui. Set by the GUI.
   std::function<void()> beforeOnGui;
 
   /// Valid until the roots change.

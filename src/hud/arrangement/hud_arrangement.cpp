@@ -20,7 +20,7 @@ constexpr std::string_view WatchedBlocks[] = {
     "#hud-toolbar",    "#hud-quick-row", "#hud-status", "#hud-loot", "#hud-timers", "#auto-supplies-bar",
     "#hud-party-list", "#hud-pet"};
 
-// What a block that looks for a free place may not lie on, besides the ring and the stick.
+// Blocks that must stay visible when another block is moved to a free place, besides the ring and the stick.
 constexpr std::string_view SolidBlocks[] = {".hero",
                                             ".chat",
                                             ".chat-system-log",
@@ -38,7 +38,7 @@ constexpr std::string_view SolidBlocks[] = {".hero",
                                             "#auto-supplies-bar",
                                             "#hud-party-list"};
 
-// Where it is laid out in `space`, whatever transforms lie between.
+// Returns the block's box in `space`, before the block's own transform.
 Rect LaidOutIn(const Ref<Element>& space, const Ref<Element>& block) {
   const Rect box = LaidOut(block);
   if (box.IsEmpty() || block->Parent() == space) return box;
@@ -142,12 +142,12 @@ float HudArrangement::PlaceTopRow(const Screen& screen) const {
 }
 
 void HudArrangement::PlaceShortcuts(const Screen& screen) const {
-  // What the thumbs take of each side of the bar.
+  // Distances that keep the bar clear of the stick and the combat buttons.
   constexpr float BesideStick = 160, BesideCompactStick = 106, BesideCompactStickAtRight = 110, BesideAttack = 157,
                   BesideCompactAttack = 113, BesideNothing = 7, AboveStick = 12;
   const Ref<Element> stack = Find(".shortcut-stack");
   if (!stack) return;
-  const bool upright = screen.narrow && !screen.compact;  // the bar then lies above the thumbs, not between them
+  const bool upright = screen.narrow && !screen.compact;  // the bar is then above the thumbs, not between them
   if (upright) stack->Set(style::Bottom, std::max(1.f, screen.joystickFactor) * usual_stick::Size + AboveStick);
   const float atStick =
       screen.BySize(BesideStick, screen.rightHanded ? BesideCompactStick : BesideCompactStickAtRight, BesideNothing);

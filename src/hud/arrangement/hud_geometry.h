@@ -17,10 +17,11 @@ Rect LaidOut(const Ref<Element>& element);
 // Returns the element's box as displayed, in the units of `space`; empty in the same cases.
 Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element);
 
-// The place nearest to `wanted` where a box of that size lies within `area` and on none of the others.
+// Returns the place nearest to `wanted` where a box of this size is inside `area` and covers none of `others`, or
+// nothing when there is none.
 std::optional<Vec2> NearestFreePlace(Vec2 size, Vec2 wanted, const Rect& area, std::span<const Rect> others);
 
-// Puts it that far from the left or the right edge of its parent.
+// Places the block at this distance from the left or the right edge of its parent.
 Element& PinLeft(const Ref<Element>& block, float left);
 Element& PinRight(const Ref<Element>& block, float right);
 

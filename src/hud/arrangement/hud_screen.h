@@ -2,7 +2,7 @@
 
 #include "hud/arrangement/hud_arrangement.h"
 
-// What the files of HudArrangement share.
+// Shared by the files that implement HudArrangement.
 namespace orvessa {
 
 inline constexpr float Edge = 8;
@@ -11,8 +11,8 @@ inline constexpr std::string_view RingSlots[] = {"#hud-ring-slot-1", "#hud-ring-
                                                  "#hud-ring-slot-4", "#hud-ring-slot-5", "#hud-ring-slot-6",
                                                  "#hud-ring-slot-7", "#hud-ring-slot-8"};
 
-// The stick of the built-in layout. What stands above it goes by these sizes on purpose, and not by the skin's: a
-// larger or smaller stick of a skin moves neither the chat nor the shortcuts.
+// Sizes of the stick in the built-in layout. The blocks above the stick are placed by these sizes, so that a larger or
+// smaller stick of a skin moves neither the chat nor the shortcuts.
 namespace usual_stick {
 inline constexpr float Size = 120, CompactSize = 78, CompactRaise = 48, WidthShare = 0.28f, HeightShare = 0.4f,
                        Margin = 16;
@@ -24,7 +24,7 @@ struct HudArrangement::Screen {
     return narrow ? ifNarrow : compact ? ifCompact : usual;
   }
   float HeroWidth() const { return BySize(layout.heroWidth, layout.heroCompactWidth, layout.heroNarrowWidth); }
-  // The middle third belongs to the world.
+  // Returns the left limit of the middle third, which is kept free for the world.
   float MiddleLeft() const { return std::floor(width / 3); }
   float StickTop() const {
     using namespace usual_stick;
@@ -35,7 +35,7 @@ struct HudArrangement::Screen {
 
   const HudLayout& layout;
   float width, height, safeLeft;
-  bool compact, narrow, phone, rightHanded;  // a phone is low, and held across
+  bool compact, narrow, phone, rightHanded;  // phone: a low screen in landscape
   float joystickFactor;
 };
 

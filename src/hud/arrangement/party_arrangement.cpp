@@ -1,4 +1,4 @@
-// Where the party's list stands, and how large its cells are.
+// Places the party's list and chooses the size of its cells.
 #include "hud/arrangement/hud_geometry.h"
 #include "hud/arrangement/hud_screen.h"
 #include "hud/party/party_geometry.h"
@@ -13,19 +13,19 @@ constexpr float NarrowestPartyCell = 48, TightPartyRow = 26, Rounding = 0.5f;
 
 struct HudArrangement::PartyPlan {
   Vec2 corner;
-  float reach;  // the cells get narrower rather than pass it
+  float reach;  // right limit of the list; its cells get narrower to stay within it
   int rows = 1;
   bool tight = false;
   float scale = 1;
 };
 
-// 0 while the list is not shown.
+// Returns 0 while the list is not shown.
 int HudArrangement::PartyMembers() const {
   const Ref<Element> list = Find("#hud-party-list");
   return list && list->Inline(style::Display) != ui::Display::None ? list->Find("#hud-party-grid")->Count() : 0;
 }
 
-// As many as keep the list within two columns, but no more than there is room for; at least one.
+// Returns as many rows as keep the list within two columns, but no more than fit into `room`, and at least one.
 int HudArrangement::PartyRows(float room) const {
   const HudPlacement place = c.hud.HudPlace("party");
   const PartyGeometry geometry(c.Compact(), place);
@@ -43,7 +43,7 @@ float HudArrangement::PartyHudReserve(float free) const {
   return PartyGeometry(c.Compact(), place).BlockSize(PartyMembers(), rows).y * place.scale + Gap;
 }
 
-// Where the arrangement has put a block of the left column, at the player's scale. Empty while it is hidden.
+// Returns the box of a block of the left column at the player's scale; empty while the block is hidden.
 Rect HudArrangement::ColumnBlock(std::string_view key) const {
   const HudLayout::Movable* block = c.hud.Layout().FindMovable(key);
   const HudPlacement place = c.hud.HudPlace(key);
@@ -51,7 +51,7 @@ Rect HudArrangement::ColumnBlock(std::string_view key) const {
   return {box.x, box.y, box.width * place.scale, box.height * place.scale};
 }
 
-// Under the left column; beside the chat where that leaves no room.
+// Plans the list below the left column, or beside the chat when there is no room below it.
 HudArrangement::PartyPlan HudArrangement::PlanPartyInColumn(const Screen& screen) const {
   const int members = PartyMembers();
   const HudPlacement place = c.hud.HudPlace("party");
@@ -68,7 +68,7 @@ HudArrangement::PartyPlan HudArrangement::PlanPartyInColumn(const Screen& screen
       !chat.IsEmpty() && (tooWide || corner.y + size().y > partyHudBottom + Rounding))
     corner = {chat.MaxX() + Gap, chat.y};
 
-  // Past the ring of a left hand. A slot that lies further off leaves the list where it is.
+  // Moves the list past the ring, which left-handed players have on this side. Slots further away are ignored.
   const auto nextOver = [&] {
     const Rect list{corner.x, corner.y, std::min(size().x, screen.width / 2 - corner.x), size().y};
     for (const std::string_view selector : RingSlots) {
@@ -77,12 +77,12 @@ HudArrangement::PartyPlan HudArrangement::PlanPartyInColumn(const Screen& screen
     return Rect{};
   };
   for (Rect slot = nextOver(); !slot.IsEmpty(); slot = nextOver()) corner.x = slot.MaxX() + Gap;
-  // A single row gets narrower cells only where it would reach under the thumb.
+  // A single row gets narrower cells only when it would extend under the thumb.
   const int rows = rowsThatFit();
   return {corner, rows > 1 && !place.Resized() ? reach : screen.width - ThumbZoneWidth, rows};
 }
 
-// Above the stick, on whichever side that is: the ring takes the other. Lower cells make room for one more row.
+// Plans the list above the stick, because the ring occupies the other side. Lower cells make room for one more row.
 HudArrangement::PartyPlan HudArrangement::PlanPartyOnPhone(const Screen& screen) const {
   PartyPlan plan{PlanPartyInColumn(screen).corner, screen.MiddleLeft()};
   float bottom = partyHudBottom;
@@ -114,10 +114,10 @@ HudArrangement::PartyPlan HudArrangement::PlanPartyOnPhone(const Screen& screen)
   return plan;
 }
 
-// Several rows of shortcuts or a pet may have taken the usual place. Then the list goes to the nearest free one, with
-// smaller cells if it must be, and rather beside the own figure than on it.
+// Moves the list to the nearest free place when another block, such as a pet's card, covers the usual one. Prefers
+// smaller cells to a place near the player's own character.
 void HudArrangement::GiveWay(const Screen& screen, PartyPlan& plan, PartyGeometry& geometry) const {
-  constexpr float Top = 80, Bottom = 120;  // of the middle: above is the target, below are the shortcuts
+  constexpr float Top = 80, Bottom = 120;  // heights left to the target above and the shortcuts below
   const int members = PartyMembers();
   const PartyGeometry large(screen.compact, c.hud.HudPlace("party"));
   const float skinScale = c.hud.HudPlace("party").scale;
@@ -157,7 +157,7 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const int members = PartyMembers();
   if (members == 0) return;
   HudPlacement place = c.hud.HudPlace("party");
-  // Where the chat has to give way, a small window has no more room than a phone.
+  // A window in which the chat had to be collapsed has no more room than a phone.
   const bool small = screen.phone || layer->HasClass("hud-chat-collapsed");
   PartyPlan plan = small && !place.Resized() ? PlanPartyOnPhone(screen) : PlanPartyInColumn(screen);
 
@@ -166,7 +166,7 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const float fitting = room / float(PartyGeometry::Columns(members, plan.rows)) - 2 * PartyGeometry::CellMargin;
   geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), NarrowestPartyCell));
   if (plan.tight) geometry.cell.y = TightPartyRow;
-  // Where the player has put it, it stays.
+  // A list that the player has moved stays in its place.
   if (c.hud.HudUserPlace("party").IsDefault()) GiveWay(screen, plan, geometry);
   place.scale *= plan.scale;
   const Vec2 size = geometry.BlockSize(members, plan.rows);

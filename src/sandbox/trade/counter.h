@@ -2,13 +2,13 @@
 
 #include "sandbox/inventory/bag.h"
 
-// What all who trade have in common. They refuse with a message, which ends the client's wait for a deal: a mere
-// rejection could be about anything.
+// Shared by all features that trade. They refuse a deal with one of the server's messages, because only that ends the
+// client's wait: a plain rejection may concern any other action.
 namespace orvessa::sandbox {
 
 constexpr int BagPlaces = 120, WarehousePlaces = 100;
 
-// What he could part with.
+// Returns the player's items that can be sold, stored or given away.
 std::vector<InventoryItem> LooseThings(const Actor& player);
 
 }  // namespace orvessa::sandbox

@@ -74,7 +74,7 @@ class MainSocialState {
 
   const Snapshot<FriendMap>& Friends() const { return friends; }
   const std::optional<std::string>& FriendInviter() const { return friendInviter; }
-  // Of the last packet of the kinds FriendAdded, FriendRemoved and FriendDelta.
+  // Returns the news of the last packet FriendAdded, FriendRemoved or FriendDelta.
   const FriendNews& LastFriendNews() const { return friendNews; }
   const Snapshot<std::vector<MainQuest>>& Quests() const { return quests; }
   const QuestMask& CompletedQuestMask() const { return completedQuestMask; }

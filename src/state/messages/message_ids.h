@@ -2,8 +2,8 @@
 
 namespace orvessa {
 
-// What the server says by a number alone, and the program can name. What any other number says, only the delivered
-// tables know: lists that merely recognise an answer hold it as it is.
+// Ids of the server's messages, as far as the program gives them a name. The texts of all messages are in the delivered
+// tables. Lists that only recognise answers contain further ids as plain numbers.
 struct MessageId {
   enum : int {
     Announced = 1,

@@ -28,12 +28,12 @@ enum class MerchantWindow : std::int32_t { BuyList, SellLists, Close, Taxes };
 
 enum class CommerceKind { Closed, Shop, Deposit, Withdraw, TradeInvite, Trade };
 
-// What a packet has brought.
+// The effect of a packet on the player's business.
 enum class CommerceNews {
   Other,
   Invitation,
-  Begun,    // a new business: what the player had put together belongs to another
-  Settled,  // what he did last has taken effect
+  Begun,    // a new business has begun, so the player's selection for the previous one is void
+  Settled,  // the player's last request has taken effect
   TradeEnded,
 };
 
@@ -55,7 +55,7 @@ class MainCommerceState {
   static constexpr int MaximumRows = 1400;
   enum TradeResult : std::int32_t { NoTrade = -1, TradeCancelled, TradeCompleted };
 
-  // Nothing: the packet belongs elsewhere. After a DataError nothing has changed.
+  // Returns nothing when the packet was not meant for this store. A DataError leaves the store unchanged.
   std::optional<CommerceNews> Apply(ByteSpan packet);
   void Reset();
   // Called when the invitation has been answered.

@@ -28,7 +28,7 @@ class MainSidebarState {
   // The bonuses and the seconds that each still lasts.
   const std::map<std::int32_t, std::int32_t>& CollectionPeriods() const { return periods; }
 
-  // Whether the last packet was a page that others follow.
+  // Returns whether the last packet was a page of a list with further pages.
   bool HasMorePages() const;
 
   bool operator==(const MainSidebarState&) const = default;
