@@ -32,6 +32,7 @@ constexpr SystemMessage Messages[] = {
     {962, {"Сообщения снова принимаются.", "You receive messages again."}},
     {1140, {"Открыть дверь?", "Open the door?"}},
     {1141, {"Закрыть дверь?", "Close the door?"}},
+    {1368, {"Эти вещи нельзя надеть вместе.", "These items cannot be worn together."}, Refusal},
     {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
     {1562, {"Клану «$s1» объявлена война.", "War is declared on the clan $s1."}},
     {1567, {"Война с кланом «$s1» окончена.", "The war with the clan $s1 is over."}},

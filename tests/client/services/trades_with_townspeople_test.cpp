@@ -1,5 +1,6 @@
 // Trying on, sending parcels, and the manor.
 #include "sample_game/items.h"
+#include "sample_game/messages.h"
 #include "sandbox/packets/message_packets.h"
 #include "services/freight/freight_window.h"
 #include "services/manor/manor_window.h"
@@ -39,6 +40,9 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   rig.Advance(1);  // time to read the question
   rig.Tap("#merchant-preview-confirm");
   EXPECT_TRUE(rig.Sees("Эти предметы нельзя примерять одновременно."));
+  const int refusal = rig.client.stores.chat.Messages().back()->system->id;
+  EXPECT_EQ(std::ranges::count(sample::SystemMessages(), refusal, &sample::SystemMessage::id), 1)
+      << "the chat shows a number instead of a text: " << refusal;
   EXPECT_FALSE(rig.Enabled("#merchant-preview-confirm"));
   rig.Visit("try_on");
   EXPECT_TRUE(rig.windows.Get<MerchantPreviewWindow>().store.Editable());
