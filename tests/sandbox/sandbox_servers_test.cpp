@@ -4,8 +4,11 @@
 #include "protocol/guard/guard_stream.h"
 #include "protocol/packet_connection.h"
 #include "runtime/tls.h"
+#include "sample_game/items.h"
 #include "sandbox/packets/handshake_packets.h"
 #include "sandbox_stage.h"
+#include "session/senders/action_senders.h"
+#include "session/senders/inventory_senders.h"
 #include "session/senders/message_senders.h"
 #include "session/senders/movement_senders.h"
 #include "state/lobby/character_selection_prompt.h"
@@ -222,6 +225,30 @@ TEST(SandboxWorld, AKilledBeastIsDeselectedWhileItStillLiesThere) {
   const int beast = stores.TargetId();
   stage.LiveUntil([&] { return stores.TargetId() == 0; });
   EXPECT_TRUE(stores.world.Find(beast)->dead);
+}
+
+TEST(SandboxWorld, AFallenCompanionStaysSelectedForAScrollOfRevival) {
+  constexpr int PetAttack = 16;
+  constexpr double Wait = 3;
+  SandboxStage stage;
+  stage.ReachWorld();
+  const WorldStores& stores = stage.player.Stores();
+  for (const char* command : {"teleport isle", "pet", "target Белый волк"}) stage.servers.RunCommand(command);
+  Await(senders::UseAction(stage.player.Session(), PetAttack, false, false));
+  Await(stage.player.CatchUp());
+  stage.servers.RunCommand("target Волчонок");
+  stage.servers.RunCommand(Concat("give ", sample::item::ScrollOfRevival));
+  Await(stage.player.CatchUp());
+  const int cub = stores.TargetId();
+  stage.LiveUntil([&] { return stores.world.Find(cub)->dead; });
+  const double later = stage.clock.Now() + Wait;
+  stage.LiveUntil([&] { return stage.clock.Now() > later; });
+
+  for (const auto& [id, item] : *stores.inventorySkills.Items()) {
+    if (item->itemId == sample::item::ScrollOfRevival) Await(senders::UseInventoryItem(stage.player.Session(), id));
+  }
+  Await(stage.player.CatchUp());
+  EXPECT_FALSE(stores.world.Find(cub)->dead);
 }
 
 TEST(SandboxWorld, PlayersSeeAndHearEachOtherAndASecondSignInTakesOver) {

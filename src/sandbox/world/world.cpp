@@ -26,7 +26,7 @@ using Role = Actor::Role;
 
 constexpr int FirstGameMinute = 19 * 60;
 constexpr double RebirthSeconds = 12;
-constexpr double FallSeconds = 1.5;   // after this time a dead inhabitant is nobody's target any more
+constexpr double FallSeconds = 1.5;   // after this time a dead beast is nobody's target any more
 constexpr double TargetReach = 1200;  // a teleport that leads farther away from the target deselects it
 constexpr std::int64_t RestartInTown = 1;
 // Actors approach closer than their reach, so that a target cannot escape with a single step.
@@ -369,7 +369,8 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   TellAll(packets::Die(
       {.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0, .sweepable = spoiled}));
   for (const auto& feature : features) feature->Died(actor, by);
-  if (!actor.body.isNpc || spoiled) return;  // a spoiled one has to be selected for sweeping
+  // A spoiled beast has to be selected for sweeping, and a companion for its revival.
+  if (actor.role != Role::Beast || spoiled) return;
   After(FallSeconds, actor, [this](const Actor& fallen) {
     for (auto& [id, other] : actors) {
       if (fallen.body.dead && other.role == Role::Player && other.targetId == fallen.Id()) DropTarget(other);
