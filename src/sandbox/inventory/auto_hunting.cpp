@@ -67,11 +67,9 @@ class AutoHunting final : public Feature {
   // Returns true when the player can hunt, and makes him stand up for it; otherwise tells him what prevents it.
   bool CanBegin(Actor& player, bool collects) {
     if (player.body.dead) return false;
-    const char* obstacle = player.body.HasStoreSign()      ? "Сначала закройте лавку"
-                           : !collects && !IsArmed(player) ? "Сражаться нечем: добавьте обычную атаку или навык"
-                                                           : nullptr;
-    if (obstacle) player.Tell(packets::ScreenText({.text = obstacle}));
-    return !obstacle && StandUp(world, player);
+    if (collects || IsArmed(player)) return StandUp(world, player);
+    player.Tell(packets::ScreenText({.text = "Сражаться нечем: добавьте обычную атаку или навык"}));
+    return false;
   }
 
   bool IsArmed(const Actor& player) {

@@ -105,7 +105,11 @@ class Postures final : public Feature {
 
 bool StandUp(World& world, Actor& actor) {
   WorldEntity& body = actor.body;
-  if (actor.watches || (body.sitting && body.HasStoreSign())) return false;
+  if (actor.watches) return false;
+  if (body.sitting && body.HasStoreSign()) {
+    actor.Tell(packets::ScreenText({.text = "Сначала закройте лавку"}));
+    return false;
+  }
   if (std::exchange(body.sitting, false)) world.TellAll(packets::WaitType(actor.Id(), Posture::Stand, body.position));
   return true;
 }

@@ -116,6 +116,16 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Сервер подтвердил закрытие лавки."));
 }
 
+TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFights) {
+  rig.client.session->SendWorld(support::FromHex("31 00000000 00000000")).Detach();
+  rig.Command("mobs 1");
+  rig.Command("target Серый волк");
+  rig.Settle();
+  rig.features.controls->combat.Attack();
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Сначала закройте лавку"));
+}
+
 TEST_F(PrivateStores, WhatNoShopHasAPriceForNeedsOne) {
   rig.Command(Concat("give ", Tessar, " 5"));
   OpenAction(PrivateStoresWindow::SellAction);
