@@ -17,7 +17,8 @@
 namespace orvessa {
 namespace {
 
-// Two presses are at the same place if they are at most this far apart. The rows of a list are further apart.
+// Two presses are at the same place if they are at most this far apart, in units of the panel. The rows of a list are
+// further apart.
 constexpr float SamePlace = 28;
 constexpr double DoubleTapSeconds = 0.33;
 
@@ -48,7 +49,9 @@ class PressGuard final : public PanelService {
     if (press.button != 0 || !press.target) return;
     isIgnored = IsStale(*press.target->GetPanel(), press.position);
     if (isIgnored) {
-      pointer = NoPointer;  // its end is not that of the press before, or nobody who taps steadily would be heard
+      // Otherwise `End` would take the release of this press for that of the remembered one, and each ignored tap would
+      // prolong the time in which taps are ignored.
+      pointer = NoPointer;
       RestartReading(press.position);
       press.target = DraggableAt(press.target);
       return;
@@ -84,7 +87,7 @@ class PressGuard final : public PanelService {
   bool IsIgnored() const { return isIgnored; }
   bool IsRepeated() const { return sinceLast < INFINITY; }
   bool IsDoubleTap() const { return IsReleased() && sinceLast <= DoubleTapSeconds; }
-  double LongestPress() const { return frame.now - (IsReleased() ? began : Earliest()); }
+  double GreatestPressAge() const { return frame.now - (IsReleased() ? began : Earliest()); }
 
   // ---- Reading
 
@@ -120,7 +123,7 @@ class PressGuard final : public PanelService {
     Weight weight;
     std::string identity{};  // empty in its first frame, because names and subjects are set after construction
     Rect place{};
-    double since = NotYet;  // when the first picture with the element at this place was there
+    double since = NotYet;  // time at which the first picture with the element at this place was complete
   };
 
   // Returns the earliest time at which a press that is reported in this frame can have begun.
@@ -139,8 +142,8 @@ class PressGuard final : public PanelService {
     place = press.position;
     pressed = IdentityAt(*press.target->GetPanel(), press.position);
     if (!RefAs<Shade>(press.target)) return;
-    // The press closes a card or a list. What lay below could be seen all the time, so the next press is for that. Only
-    // what has a weight ignores it, because it may be the second half of a double tap.
+    // The press closes a card or a list. What lies below was visible all the time, so rule 1 must not ignore the next
+    // press there. Rule 2 still protects elements with a weight from the second half of a double tap.
     Forget();
     RestartReading(press.position);
   }
@@ -167,8 +170,8 @@ class PressGuard final : public PanelService {
     element.identity = std::move(identity);
   }
 
-  // Returns whether the element is in sight, and was at this place in the last frame. A smaller one than before is at
-  // its place, because nobody can have aimed at its neighbour.
+  // Returns whether the element is in sight and none of its edges has moved outwards. An element that has only become
+  // smaller counts as resting: a press inside it would have hit the larger one as well. Updates `place`.
   static bool Rests(Watched& each) {
     constexpr float Slack = 12;
     const Rect now = each.element->IsVisible() && !IsCovered(each.element) ? each.element->PanelRect() : Rect();
@@ -235,7 +238,7 @@ void ExpectRepetition() { Guard().ExpectRepetition(); }
 
 bool PressIsIgnored() { return Guard().IsIgnored(); }
 bool PressIsRepeated() { return Guard().IsRepeated(); }
-double LongestPress() { return Guard().LongestPress(); }
+double GreatestPressAge() { return Guard().GreatestPressAge(); }
 
 bool CountsPresses(const Ref<Element>& element) {
   return Guard().CanBeRead(*element) && (!element->Parent() || CountsPresses(element->Parent()));

@@ -28,9 +28,11 @@ enum class Weight {
 };
 
 void GuardPresses(const Ref<Panel>& panel);
+// Weight::None has no effect. An element keeps the first other weight that it was given.
 void SetWeight(const Ref<Element>& element, Weight weight);
 Weight WeightOf(const Element& element);
-// Restarts the time for reading an element that now shows something else.
+// Call when an element has changed what it shows. Its time for reading starts again, and a quick repetition of the last
+// press is ignored by rule 1 as if another element lay there.
 void RestartReading(const Ref<Element>& element);
 // Ignores the second half of a double tap on an element whose second tap would undo the first, or take the next thing.
 // Does not apply to `other`, a part of the element with its own action.
@@ -41,10 +43,12 @@ void ExpectRepetition();
 
 // These refer to the newest press.
 bool PressIsIgnored();
-bool PressIsRepeated();  // it is at the same place as the one before
+// Returns whether it is at the same place as the one before, however long ago that was. Presses that rule 1 has ignored
+// do not count.
+bool PressIsRepeated();
 // Returns how many seconds ago the press that causes the current click may have begun. At a low frame rate, this is
 // more than the time since it was reported.
-double LongestPress();
+double GreatestPressAge();
 
 // Returns whether the element and everything around it has been in sight long enough for a press that begins now.
 bool CountsPresses(const Ref<Element>& element);

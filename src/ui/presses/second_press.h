@@ -16,7 +16,7 @@ struct SecondPress {
   // Returns true for the second press, if it cannot be an accidental repetition of the first: the button stays at the
   // same place.
   bool Press(std::string_view key, double now) {
-    const double began = now - LongestPress();
+    const double began = now - GreatestPressAge();
     const bool second = !key.empty() && Armed(now) == key;
     const bool tooSoon = second && began < armedAt + RepeatSeconds;
     armedAt = now;  // also after a press that came too soon: the same series may continue
