@@ -46,12 +46,12 @@ class PressGuard final : public PanelService {
 
   void BeforePress(PointerDown& press) override {
     isIgnored = false;
+    // Otherwise `End` would take the release of this press for that of the remembered one, and each ignored tap or
+    // click of the right button would prolong the time in which taps are ignored.
+    if (press.pointer == pointer) pointer = NoPointer;
     if (press.button != 0 || !press.target) return;
     isIgnored = IsStale(*press.target->GetPanel(), press.position);
     if (isIgnored) {
-      // Otherwise `End` would take the release of this press for that of the remembered one, and each ignored tap would
-      // prolong the time in which taps are ignored.
-      pointer = NoPointer;
       RestartReading(press.position);
       press.target = DraggableAt(press.target);
       return;

@@ -179,6 +179,26 @@ TEST_F(Toolkit, AnIgnoredPressDoesNotStandForTheNextOne) {
   EXPECT_FALSE(PressIsIgnored());
 }
 
+TEST_F(Toolkit, AClickOfTheRightButtonDoesNotProlongThePressBefore) {
+  int heard = 0;
+  const Ref<ui::Button> above = toolkit.Button(screen, "Закрыть", [] {});
+  toolkit.Button(screen, "Открыть", [&] { ++heard; });
+  player.Frame();
+  const Vec2 place = above->PanelRect().Center();
+  const auto click = [&](int button) {
+    for (const auto kind : {InputEvent::Kind::Press, InputEvent::Kind::Release}) {
+      player.Inject(kind, MousePointer, place, button);
+      player.Frame();
+    }
+  };
+  click(0);
+  above->Remove();
+  player.Wait(1);
+  click(1);
+  click(0);
+  EXPECT_EQ(heard, 1);
+}
+
 TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
   int heard = 0;
   const Ref<ui::Button> button = toolkit.Button(screen, "Принять", [&] { ++heard; }, {.kind = ButtonKind::Primary});
