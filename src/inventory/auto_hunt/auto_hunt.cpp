@@ -121,10 +121,19 @@ bool AutoHunt::HasAutomaticBasicAttack() const {
   return false;
 }
 
+std::optional<int> AutoHunt::CellForBasicAttack() const {
+  const InventorySkillsState& bag = client.stores.inventorySkills;
+  for (const auto& [index, cell] : *bag.Shortcuts()) {
+    if (cell.kind == ShortcutKind::Action && cell.id == BasicAttackAction && index < KnownShortcut::ArrangedCells)
+      return index;
+  }
+  return FreeAutoUseSlot(bag);
+}
+
 // Does not wait for an answer: the shortcuts show the result.
 Task<> AutoHunt::AssignAutomaticBasicAttack() {
   if (sending || !CanRequestAutomation(client) || HasAutomaticBasicAttack()) co_return;
-  const std::optional<int> cell = FreeAutoUseSlot(client.stores.inventorySkills);
+  const std::optional<int> cell = CellForBasicAttack();
   if (!cell) {
     notice = L::T("Быстрые панели заняты. Освободите ячейку для обычной атаки");
     co_return;

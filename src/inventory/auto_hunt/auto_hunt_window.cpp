@@ -116,7 +116,7 @@ void AutoHuntWindow::BuildSkills(ToolkitUI::Parent body) {
     slot.toolkit.Request(row, L::T("Добавить обычную атаку"), [this] { return hunt.AssignAutomaticBasicAttack(); },
                          {.name = "auto-hunt-add-basic-attack",
                           .classes = "af-small af-inline",
-                          .enabled = !hunt.Sending() && FreeAutoUseSlot(slot.client.stores.inventorySkills)});
+                          .enabled = !hunt.Sending() && hunt.CellForBasicAttack()});
   }
   slot.toolkit.Button(row, L::T("Настроить навыки"),
                       [this] { rulesWindow.OpenAutoRules(0, AutoHuntRulesWindow::Conditions); },

@@ -18,7 +18,7 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr double DecisionSeconds = 0.5;
-constexpr int ShortRange = 400, LootRange = 300, ArmsLength = 25, BasicAttack = 2;
+constexpr int ShortRange = 400, LootRange = 300, ArmsLength = 25;
 enum TargetMode { AnyTarget, Monsters, Characters, Npcs, Counterattack };
 enum CombatState { Always, InCombat, OutOfCombat };
 
@@ -80,7 +80,7 @@ class AutoHunting final : public Feature {
 
   // What the player allows auto-hunt to use: the basic attack, and single skills.
   bool Attacks(const Actor& player) {
-    return world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Action, BasicAttack);
+    return world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Action, ShortcutBars::BasicAttack);
   }
   bool Uses(const Actor& player, int skillId) {
     return world.Get<HuntingRules>().RuleOf(player, skillId).enabled ||

@@ -30,6 +30,13 @@ ShortcutBars::Bar FirstBar(const Actor& player) {
                   .level = skill->level,
                   .reuseGroup = NoReuseGroup};
   }
+  // A mystic without mana can use nothing else.
+  const int last = int(bar.size());
+  bar[last] = {.kind = ShortcutKind::Action,
+               .index = last,
+               .id = ShortcutBars::BasicAttack,
+               .enabled = true,
+               .reuseGroup = NoReuseGroup};
   return bar;
 }
 

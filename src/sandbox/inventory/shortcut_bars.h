@@ -7,10 +7,12 @@
 
 namespace orvessa::sandbox {
 
-// Stores the players' shortcuts, and which of them are used automatically. A new player starts with a few skills.
+// Stores the players' shortcuts, and which of them are used automatically. A new player starts with a few skills and
+// the basic attack.
 class ShortcutBars final : public Feature {
  public:
   using Bar = std::map<std::int32_t, KnownShortcut>;
+  static constexpr int BasicAttack = 2;  // id of the action
 
   explicit ShortcutBars(World& world);
 

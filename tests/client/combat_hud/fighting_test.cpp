@@ -161,6 +161,20 @@ TEST(CombatRing, UsesWhatASlotHoldsAndOffersToFillAnEmptyOne) {
   EXPECT_EQ(rig.features.panel->ring.ringSelected, 2);
 }
 
+TEST(FirstShortcuts, EndWithABlowThatNeedsNoMana) {
+  FightRig rig(SandboxOptions::AllInhabitants);
+  rig.ChooseInThePasture();
+  const WorldState& world = rig.client.stores.world;
+  const int foe = rig.combat.TargetId();
+  ASSERT_EQ(world.Find(foe)->hp, world.Find(foe)->maxHp);
+  int last = 0;
+  for (const auto& [index, cell] : *rig.client.stores.inventorySkills.Shortcuts()) last = std::max(last, index);
+  rig.Sent();
+  rig.Tap(Concat("#shortcut-cell-", last));
+  rig.Until([&] { return rig.clock.Advance(0.2), world.Find(foe)->hp < world.Find(foe)->maxHp; });
+  EXPECT_THAT(rig.Sent("39"), IsEmpty()) << "a skill was cast";
+}
+
 TEST(CombatRing, TheActionButtonUsesItsOwnSlotAndProfilesChangeIt) {
   FightRig rig;
   rig.Command("give 1539 5");
