@@ -20,6 +20,7 @@ struct Quest {
   int giver;                   // template id of a townsman
   Text title, intro, requirement;
   Text offer, reminder, thanks;  // lines of the giver
+  Text rumour;                   // how Kort mentions the quest; empty for his own
   std::span<const QuestStage> stages;
   int reward;  // in ostra
 };

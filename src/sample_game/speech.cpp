@@ -167,6 +167,12 @@ constexpr Text Phrases[] = {
     {"Питомец сыт", "Your pet is full"},
     {"Клюёт только у самого конца пирса", "They bite only at the very end of the pier"},
     {"Корту на причале нужен помощник", "Kort on the quay needs a hand"},
+    {"У меня всё сделано. Помоги теперь другим.", "All is done here. Now help the others."},
+    {"Больше работы пока нет, зато есть на что посмотреть.", "There is no more work for now, but plenty to see."},
+    {"Паром ходит на остров. Там маяк и чайки, а Белого волка в одиночку не тронь.",
+     "The ferry goes to the isle, with its lighthouse and gulls. Don't take on the White Wolf alone."},
+    {"За выпасом Серый лес: водопад, волки и кабаны.",
+     "Beyond the pasture lies the Grey Wood: a waterfall, wolves and boars."},
     {"Паром скоро отчалит", "The ferry casts off soon"},
     {"Паром отчалит через 10 секунд", "The ferry casts off in 10 seconds"},
     {"Причалили. Подойдите к правому борту, взгляните вниз и коснитесь пристани",
@@ -373,7 +379,8 @@ const Dictionary& All() {
     for (const DestinationGroup& group : DestinationGroups())
       for (const Destination& place : group.places) add(place.name);
     for (const Quest& quest : TownQuests()) {
-      for (const Text* text : {&quest.title, &quest.intro, &quest.offer, &quest.reminder, &quest.thanks}) add(*text);
+      for (const Text* text : {&quest.title, &quest.intro, &quest.offer, &quest.reminder, &quest.thanks, &quest.rumour})
+        add(*text);
       for (const QuestStage& stage : quest.stages) add(stage.description), add(stage.target);
     }
     read.erase("");

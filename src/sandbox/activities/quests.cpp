@@ -22,6 +22,11 @@ using Status = MainQuestJournalStatus;
 constexpr int ClientOffset = 10'000, NearTheTop = 2;
 constexpr double WelcomeSeconds = 12;  // by then the world has been loaded
 constexpr const char* Welcome = "Корту на причале нужен помощник";
+// What Kort says, in paragraphs, when nobody has work for the player.
+constexpr std::string_view Sights =
+    "Больше работы пока нет, зато есть на что посмотреть.</p>"
+    "<p>Паром ходит на остров. Там маяк и чайки, а Белого волка в одиночку не тронь.</p>"
+    "<p>За выпасом Серый лес: водопад, волки и кабаны.";
 
 struct Progress {
   int stage = 1, kills = 0;
@@ -92,10 +97,19 @@ class Quests final : public Feature {
       (progress ? begun : open) += Link(Concat("quest ", quest.id), quest.title.ru);
     }
     Page(player,
-         !begun.empty()  ? "Как наше дело?"
-         : !open.empty() ? "Есть одно дело. Возьмёшься?"
-                         : "Пока дел нет. Загляни позже.",
+         !begun.empty()                          ? "Как наше дело?"
+         : !open.empty()                         ? "Есть одно дело. Возьмёшься?"
+         : TalksTo(player) == sample::npcs::Kort ? WayOnward(player)
+                                                 : "Пока дел нет. Загляни позже.",
          begun + open);
+  }
+
+  // Returns where Kort sends a player who has done all his quests, as paragraphs.
+  std::string WayOnward(const Actor& player) {
+    std::string work;
+    for (const sample::Quest& quest : sample::TownQuests())
+      if (IsOpen(player, quest)) work += Concat("</p><p>", quest.rumour.ru);
+    return work.empty() ? std::string(Sights) : Concat("У меня всё сделано. Помоги теперь другим.", work);
   }
 
   void Describe(const Actor& player, const sample::Quest& quest) {
@@ -120,7 +134,10 @@ class Quests final : public Feature {
     journals[player.Id()][quest.id].done = true;
     world.Get<Bag>().Give(player, Bag::Money, quest.reward);
     Notify(player, quest.id, Kind::Completed, 0);
-    Page(player, Concat(quest.thanks.ru, "</p><p>+", packets::Ostra(quest.reward)));
+    const bool isKortsLast =
+        quest.giver == sample::npcs::Kort && !std::ranges::count(sample::TownQuests(), quest.id, &sample::Quest::after);
+    Page(player, Concat(quest.thanks.ru, "</p><p>+", packets::Ostra(quest.reward),
+                        isKortsLast ? Concat("</p><p>", WayOnward(player)) : ""));
   }
 
   void Abort(const Actor& player, std::int32_t clientId) {

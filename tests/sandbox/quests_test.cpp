@@ -1,0 +1,77 @@
+#include "protocol/wire_reader.h"
+#include "sample_game/cast.h"
+#include "sandbox/sandbox_options.h"
+#include "sandbox/world/world.h"
+#include "sandbox_stage.h"
+#include "state/messages/message_opcodes.h"
+#include "state/opcodes.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+using namespace testing;
+
+// A player in a world without servers, who remembers the last page that an NPC has shown.
+struct Helper {
+  explicit Helper(int level) {
+    CharacterSlot character = SandboxCharacter("Новичок", level);
+    character.objectId = Id;
+    Actor player = PlayerFrom(character);
+    player.tell = [this](const Bytes& packet) {
+      if (PacketKey(packet) != MessageOpcode::NpcPage) return;
+      WireReader fields(packet);
+      fields.Skip(1 + sizeof(std::int32_t));
+      page = fields.S(WireWriter::MaxStringLength);
+    };
+    world.Enter(std::move(player));
+  }
+
+  void Kill(int templateId) {
+    const auto victim = std::ranges::find_if(world.Actors(), [=](const auto& entry) {
+      return entry.second.body.templateId == templateId && !entry.second.body.dead;
+    });
+    world.Hurt(victim->second, victim->second.body.hp, world.Find(Id));
+  }
+  void DoKortsQuests() {
+    world.RunCommand("talk Корт");
+    world.RunCommand("link quest_take 101");
+    Kill(sample::npcs::Crab);
+    world.RunCommand("link quest_done 101");
+    world.RunCommand("link quest_take 102");
+    for (int wolf = 0; wolf < 2; ++wolf) Kill(sample::npcs::Wolf);
+    world.RunCommand("link quest_done 102");
+  }
+
+  static constexpr int Id = 1001;
+  support::JumpingClock clock;
+  World world{SandboxOptions::AllInhabitants, clock};
+  std::string page;
+};
+
+TEST(SandboxQuests, AfterHisLastOneKortNamesWhoElseHasWorkOrWhatToSee) {
+  const auto tells = [](bool tilda, bool olm) {
+    return AllOf(Conditional(tilda, HasSubstr("Тильда"), Not(HasSubstr("Тильда"))),
+                 Conditional(olm, HasSubstr("Ольм"), Not(HasSubstr("Ольм"))),
+                 Conditional(tilda || olm, Not(HasSubstr("Серый лес")), HasSubstr("Серый лес")));
+  };
+  const struct {
+    int level;
+    bool tilda, olm;
+  } cases[] = {{1, false, false}, {5, true, false}, {20, true, true}};
+  for (const auto& [level, tilda, olm] : cases) {
+    SCOPED_TRACE(level);
+    Helper helper(level);
+    helper.DoKortsQuests();
+    EXPECT_THAT(helper.page, AllOf(HasSubstr("Спасибо"), tells(tilda, olm)));
+    if (tilda) {
+      helper.world.RunCommand("talk Тильда");
+      helper.world.RunCommand("link quest_take 103");
+      helper.world.RunCommand("talk Корт");
+    }
+    helper.world.RunCommand("link quests");
+    EXPECT_THAT(helper.page, tells(false, olm));
+  }
+}
+
+}  // namespace
+}  // namespace orvessa::sandbox
