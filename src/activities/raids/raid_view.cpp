@@ -304,9 +304,11 @@ void RaidWindow::BuildZoneActions(Parent card, const TimedHuntingZone& zone) {
                          .classes = shown ? "raid-pin on" : "raid-pin",
                          .hint = L::T("Показывать оставшееся время в виджете таймеров")});
     ToolkitUI::Box(actions, "grow");
-    slot.toolkit.Request(
-        actions, L::T("Покинуть"), [this] { return LeaveZone(); },
-        {.name = "raid-zone-leave", .classes = "raid-zone-go", .enabled = Online() && !zoneAction.Pending()});
+    slot.toolkit.Request(actions, L::T("Покинуть"), [this] { return LeaveZone(); },
+                         {.name = "raid-zone-leave",
+                          .kind = ButtonKind::Weighty,
+                          .classes = "raid-zone-go",
+                          .enabled = Online() && !zoneAction.Pending()});
     return;
   }
   std::string reason;

@@ -37,7 +37,7 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
     disconnect({});
     client.message.clear();
   };
-  toolkit.Button(actions, L::T("Выход"), leave, {.name = "world-load-leave"});
+  toolkit.Button(actions, L::T("Выход"), leave, {.name = "world-load-leave", .kind = ButtonKind::Weighty});
   BuildWorldCatalogRecovery(panel, !client.busy);
   BuildNetworkCard(panel, client.worldLoadError);  // last, because the card is as high as a phone's screen
 }
@@ -112,7 +112,7 @@ void ContentScreens::BuildWorldCatalogRecovery(const Ref<Element>& parent, bool 
   };
   offer(L::T("Проверить карты и повторить"), false, {.name = "catalog-refresh", .kind = ButtonKind::Primary});
   if (client.Stage() == SessionStage::InWorld && world.Activity().newerReleaseWaits)
-    offer(L::T("Выйти и обновить карты"), true, {.name = "catalog-leave-and-refresh"});
+    offer(L::T("Выйти и обновить карты"), true, {.name = "catalog-leave-and-refresh", .kind = ButtonKind::Weighty});
 }
 
 }  // namespace orvessa

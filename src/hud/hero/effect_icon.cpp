@@ -124,7 +124,7 @@ void EffectIcon::BuildFooter(ToolkitUI::Parent box) {
     return senders::Dispel(*c.Session(), c.Player()->objectId, effect);
   };
   c.Toolkit().HudRequest(box, L::T("Отменить бафф"), dispel,
-                         {.name = "player-effect-dispel", .classes = "effect-dispel"});
+                         {.name = "player-effect-dispel", .kind = ButtonKind::Weighty, .classes = "effect-dispel"});
 }
 
 void EffectIcon::CloseCard() {

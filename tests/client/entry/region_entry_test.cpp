@@ -78,7 +78,9 @@ TEST_F(RegionEntryTest, AShortTeleportShowsNoLoadingScreen) {
 TEST_F(RegionEntryTest, AFailureIsShownAndTheRetryStillTellsTheServer) {
   world.failure = std::make_exception_ptr(IoError("Диск полон"));
   Teleport(snow);
-  Play("see Диск полон");
+  Until([&] { return Sees("Диск полон"); });
+  player.Tap("#world-load-leave");
+  EXPECT_TRUE(client.session) << "the button came up under a finger that was on a tip of the loading screen";
   EXPECT_THAT(Sent(Appearing), IsEmpty());
   world.failure = nullptr;
   Play("tap #world-load-retry");

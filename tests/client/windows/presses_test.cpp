@@ -285,6 +285,37 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   }
 }
 
+TEST_F(Presses, WhatThePlayerHasOpenedTakesNothingAwayBeforeItCouldBeRead) {
+  const struct {
+    std::function<void()> open;
+    const char *button, *request;
+  } cases[] = {
+      {[&] {
+         rig.Command("effect 7004 600");
+         rig.Until([&] { return rig.Sees("#player-effect-7004"); });
+         TapAtOnce("#player-effect-7004");
+       },
+       "#player-effect-dispel", "d04800"},
+      {[&] {
+         rig.Open(GameWindowKind::RaidTimers);
+         rig.Tap("#raid-tab-zones");
+         rig.Tap("#raid-zone-enter-1");
+         rig.Until([&] { return rig.Sees("#hud-timer-zone"); });
+         TapAtOnce("#hud-timer-zone");
+         rig.SettleInNoTime();
+       },
+       "#raid-zone-leave", "d08101"},
+  };
+  for (const auto& [open, button, request] : cases) {
+    SCOPED_TRACE(button);
+    open();
+    TapAtOnce(button);
+    EXPECT_THAT(rig.Sent(request), IsEmpty());
+    rig.Tap(button);
+    EXPECT_THAT(rig.Sent(request), SizeIs(1));
+  }
+}
+
 TEST_F(Presses, AMapThatComesUpUnderTheFingerLeadsNowhere) {
   const auto& routed = rig.features.controls->movement.routed;
   rig.windows.Open(GameWindowKind::Map);
