@@ -44,7 +44,7 @@ void ChatHud::Observe() {
 
 void ChatHud::Reset() {
   dictation.Cancel();
-  hudText.clear();
+  if (!slot.client.reconnecting) hudText.clear();  // otherwise the same character comes back
   unread = {};
   viewports = {};
 }

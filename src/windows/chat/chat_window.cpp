@@ -37,8 +37,10 @@ void ChatWindow::Observe() {
 }
 
 void ChatWindow::Reset() {
-  text.clear();
-  recipient.clear();
+  if (!slot.client.reconnecting) {
+    text.clear();
+    recipient.clear();
+  }
   // Views that are still on the screen hold references to their entries, so these are reset instead of erased.
   for (auto& [type, viewport] : viewports) viewport = {};
 }

@@ -159,5 +159,27 @@ TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
   EXPECT_TRUE(rig.Sees("Соединение восстановлено") && !rig.Sees("автоохота выключена"));
 }
 
+TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
+  LostConnectionRig rig;
+  const auto typed = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
+  const auto open = [&] { rig.Open(GameWindowKind::Chat); };
+  rig.Type("#hud-chat-input", "Иду к");
+  open();
+  rig.Type("#chat-message", "Продам");
+  rig.LoseConnection();
+  EXPECT_EQ(typed("#hud-chat-input"), "Иду к");
+  open();
+  EXPECT_EQ(typed("#chat-message"), "Продам");
+
+  // The next character does not see them.
+  rig.Tap("#window-close");
+  rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter\n tap .lobby-enter");
+  rig.Until([&] { return rig.client.InWorld(); });
+  rig.Settle();
+  EXPECT_EQ(typed("#hud-chat-input"), "");
+  open();
+  EXPECT_EQ(typed("#chat-message"), "");
+}
+
 }  // namespace
 }  // namespace orvessa
