@@ -121,9 +121,15 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
     ToolkitUI::Text(pane, known->text, "board-text");
     return;
   }
-  // Later packets must not overwrite the text that is being written.
-  if (!std::exchange(draftLoaded, true)) draft = *known;
-  ToolkitUI::Field(pane, "", draft.text, [this](const std::string& typed) { draft.text = typed; },
+  const CharacterIdentity player(slot.client);
+  if (draftOwner != player) draft = *known;
+  const auto into = [this, player](auto& part) {
+    return [this, player, &part](const auto& now) {
+      part = now;
+      draftOwner = player;
+    };
+  };
+  ToolkitUI::Field(pane, "", draft.text, into(draft.text),
                    {.name = "clan-notice-text",
                     .classes = "board-notice",
                     .multiline = true,
@@ -132,7 +138,7 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
   settings_rows::SettingsToggle(pane, {.title = L::T("Показывать при входе"),
                                        .name = "clan-notice-enabled",
                                        .value = draft.enabled,
-                                       .changed = [this](bool on) { draft.enabled = on; }});
+                                       .changed = into(draft.enabled)});
   slot.toolkit.Request(
       ToolkitUI::Box(pane, "row board-buttons"), L::T("Сохранить"),
       [this] { return Send(Action::Notice, [this] { return Requests::SetNotice(draft.text, draft.enabled); }); },

@@ -23,7 +23,6 @@ void ClanDevelopmentWindow::OpenAt(Tab next) {
 void ClanDevelopmentWindow::Open() {
   EndWait("");
   press = {ConfirmSeconds};
-  draftLoaded = false;
   const Tab first = std::exchange(startTab, Tab::Overview);
   if (Online() && ClanId() > 0) {
     if (!Stores().social.ClanOverview()) Quietly([this] { return senders::RequestClan(Session()); }).Detach();
@@ -43,7 +42,6 @@ void ClanDevelopmentWindow::Reset() {
   store.Reset();
   EndWait("");
   press = {ConfirmSeconds};
-  draftLoaded = false;
   enemyName.clear();
   basket.running = false;
   basket.lines.Clear();
@@ -175,7 +173,9 @@ void ClanDevelopmentWindow::Decide(int opcode) {
       break;
     }
     case Action::Notice:
-      if (opcode == Opcode::Announce || opcode == Opcode::V3Info) EndWait(L::T("Объявление клана сохранено."));
+      if (opcode != Opcode::Announce && opcode != Opcode::V3Info) break;
+      draftOwner = {};
+      EndWait(L::T("Объявление клана сохранено."));
       break;
     case Action::EnemyAdd: {
       if (opcode != Opcode::Enemies) break;

@@ -120,8 +120,8 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   std::string serverText;
 
   bool thisWeek = true;
-  ClanNotice draft;
-  bool draftLoaded = false;
+  ClanNotice draft;              // follows the server's notice until the player changes it
+  CharacterIdentity draftOwner;  // the character with unsaved changes in the draft; empty: none
   std::string enemyName;
   Paging ranking{.size = 30};
 

@@ -151,6 +151,20 @@ TEST_F(ClanDevelopment, TheNoticeIsWrittenOnASmallScreen) {
   EXPECT_THAT(rig.Sent("d0cd"), testing::SizeIs(1));
 }
 
+TEST_F(ClanDevelopment, AnUnsavedNoticeStaysWithItsWriter) {
+  const auto notice = [this] {
+    Open("#clan-development-tab-0");
+    return rig.player.Get<TextField>("#clan-notice-text")->Value();
+  };
+  const std::string saved = notice();
+  rig.Type("#clan-notice-text", "Сбор в девять");
+  rig.windows.Reset();  // as after a lost connection
+  EXPECT_EQ(notice(), "Сбор в девять");
+  ++rig.client.selectedAccountWorld;  // another character
+  rig.Tap("#window-close");
+  EXPECT_EQ(notice(), saved);
+}
+
 TEST_F(ClanBoards, WithoutAClanOnlyTheRankingIsOpen) {
   rig.Open(Kind::ClanDevelopment);
   EXPECT_TRUE(rig.Sees("Рейтинг кланов") && rig.Sees("Белый след") && !rig.Sees("#clan-development-tab-0"));
