@@ -188,7 +188,7 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      if (MayInterrupt(slot.Window())) return ShowInviter();
+      if (MayInterrupt(slot.Window()) && IsBlank(talkText)) return ShowInviter();
       inviterWaitsUntil = Now() + FriendshipSeconds;
       return;
   }

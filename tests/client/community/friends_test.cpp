@@ -95,6 +95,16 @@ TEST_F(Friends, TheOwnInvitationOutlivesAnothers) {
   EXPECT_TRUE(rig.Sees("Бруно добавлен в друзья") && rig.Sees("Друзья · 2"));
 }
 
+TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
+  Befriend("Эйра");
+  rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
+  rig.Type("#friends-chat-text", "Привет");
+  rig.Command("invite-friend Бруно");
+  EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
+  rig.Tap("#friends-chat-back");
+  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
+}
+
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
   rig.Open(GameWindowKind::Party);
   rig.Command("invite-friend Бруно");
