@@ -16,8 +16,8 @@ std::string AnswerKey(std::string_view recipient, std::string_view subject) { re
 
 // Returns whether the letter contains more than an answer begins with.
 bool IsBegun(const MailDraft& letter) {
-  const bool addressed = !IsBlank(letter.recipient) && letter.answers != AnswerKey(letter.recipient, letter.subject);
-  return addressed || !IsBlank(letter.body) || !letter.items.empty();
+  const std::string heading = AnswerKey(letter.recipient, letter.subject);
+  return (!IsBlank(heading) && letter.answers != heading) || !IsBlank(letter.body) || !letter.items.empty();
 }
 
 }  // namespace

@@ -213,6 +213,12 @@ TEST_F(Mail, ALetterThatAnAnswerInterruptsComesBack) {
   ASSERT_TRUE(mail.BeginSend(0, 1000));
   Take("fe b500 01000000");
   EXPECT_EQ(mail.Draft(), parcel);
+
+  mail.Reset({{.subject = "Хлеб"}});
+  mail.Activate();
+  mail.ShowCompose("Лада", "Re: Хлеб");
+  mail.ShowCompose();
+  EXPECT_EQ(mail.Draft().subject, "Хлеб") << "the letter had no recipient yet";
 }
 
 TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
