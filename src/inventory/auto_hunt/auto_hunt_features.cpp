@@ -34,6 +34,7 @@ void AutoHuntFeatures::Join(PacketChain& packets, UiPass& uiPass) {
 void AutoHuntFeatures::Reset() {
   window.Close();
   rulesWindow.Close();
+  if (!slot.client.reconnecting) profiles.ForgetName();
   rules.Reset();
   hunt.Reset();
   autoUse.Reset();
