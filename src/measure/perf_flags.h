@@ -11,7 +11,7 @@
 namespace orvessa {
 
 // Switches between two ways of doing something costly, so that both can be compared on a device without a new build.
-// Written on the main thread, read anywhere: `if (PerfFlags::dirCache)`. What each means stands in Describe().
+// Written on the main thread, read anywhere: `if (PerfFlags::dirCache)`. Describe() explains them.
 class PerfFlags {
  public:
   template <class T>
@@ -22,6 +22,7 @@ class PerfFlags {
     std::atomic<T> now;
   };
 
+  // Set while measuring: keeps the battery saver from limiting the frame rate, and load profiles from ending early.
   static inline Flag<bool> bench{false};
   static inline Flag<bool> cameraLoadPriority{true};
   static inline Flag<bool> sharedGroundCache{true};
@@ -38,7 +39,7 @@ class PerfFlags {
   static inline Flag<bool> packNeighboursLater{true};
   static inline Flag<bool> holeBurst{false};
   static inline Flag<bool> lobbyWarm{true};
-  static inline Flag<bool> showSandboxPanel{true};
+  static inline Flag<bool> showSandboxPanel{true};  // false: hidden, so that it does not affect measurements
   static inline Flag<bool> shareMaterials{true};
   static inline Flag<bool> mergeDisableSources{false};
   static inline Flag<bool> denseJoinsGroups{true};
@@ -64,7 +65,7 @@ class PerfFlags {
   static inline Flag<bool> ringOnce{true};
   static inline Flag<bool> actorLit{true};
   static inline Flag<bool> atlasMerge{false};
-  static inline Flag<bool> serverPacks{true};
+  static inline Flag<bool> serverPacks{true};  // regions are built from delivered packs; not in Describe()
 
   // False for an unknown key. "crowd" and "platesmesh" are preferences and so outlive the process.
   static bool Set(std::string_view key, int value);
@@ -72,7 +73,7 @@ class PerfFlags {
   static std::string Value(std::string_view key);
   // "bench=0 loadpriority=1 ..."
   static std::string Compact();
-  // A line for each flag, with its meaning.
+  // A line for each flag except serverPacks, with its meaning.
   static std::string Describe();
   // Applies the lines "key value" of perf-startup.txt, if the folder has one.
   static void LoadStartupFlags(const FilePath& dataFolder);

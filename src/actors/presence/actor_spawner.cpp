@@ -123,7 +123,7 @@ void ActorSpawner::Spawn(WorldEntity& actor, std::string_view job, Ground ground
   ShownActor& shown = actors.visible.Set(actor.objectId, std::move(made));
   if (own) control.TrackAvatar(*shown.avatar, *shown.body);
   with.fades.FadeIn(*shown.avatar);
-  // Other players are dressed when the pass finds them near enough.
+  // ActorPass dresses other players once they are near enough.
   if (own || actor.isNpc) ObserveActorAppearance(actor, shown);
   GamePerformance::Increment("Actors.Spawned");
   if (!actor.isNpc && job == with.templates.AvatarModel(actor).job) BodyReady.Raise(actor);

@@ -47,8 +47,8 @@ class ActorSpawner {
   // Creates, changes or keeps the avatar or placeholder of a chosen actor. Returns null unless the avatar already
   // existed.
   ShownActor* Present(WorldEntity& actor);
-  // Creates the avatar regardless of the budget, and throws on failure. Does nothing without the template or, for the
-  // own character, without its ground.
+  // Creates the avatar regardless of the budget, and throws on failure. Creates nothing without the template. Without
+  // ground under the own character it creates nothing either, and blocks the player's movement.
   void Spawn(WorldEntity& actor, std::string_view job, Ground ground = Ground::Streamed);
   // Passes the actor's equipment to its components, if it has changed.
   void ObserveActorAppearance(const WorldEntity& actor, ShownActor& shown);

@@ -12,6 +12,7 @@ namespace {
 
 using Type = VoiceProtocol::Type;
 
+// The payload of a hello: always these bytes. The client does not know what they mean to the server.
 constexpr Byte Hello[] = {1, 1, 1, 100, 70};
 constexpr double TurnSeconds = 0.01;
 constexpr std::size_t LargerThanAnyFrame = 1024;
@@ -22,7 +23,8 @@ void PushBounded(std::deque<T>& queue, T value, std::size_t most) {
   queue.push_back(std::move(value));
 }
 
-// Returns microseconds since 1970, so that the numbers of the next transport continue to rise.
+// Returns microseconds since 1970. The server ignores a frame whose number is not higher than the last one, so the
+// numbers of a new transport must begin above those of the transport before it.
 std::int64_t FirstSequence() { return (Clock::System().Utc() - FromUnix(0)) / (TicksPerSecond / 1000) * 1000; }
 
 }  // namespace

@@ -13,8 +13,8 @@ namespace {
 
 constexpr int MostVoices = 512;
 
-// Keeps OpenAL from looking for the system's sound servers, since it only mixes into memory here. It can only be told
-// through the environment, which is changed before main, while there is no second thread.
+// Keeps OpenAL from looking for the system's sound servers, since it only mixes into memory here. OpenAL has no
+// function for this. The variable is set before main, because setenv is not safe once other threads run.
 [[maybe_unused]] const int withoutDrivers = setenv("ALSOFT_DRIVERS", "null", true);
 
 // clang-format off

@@ -14,8 +14,8 @@ namespace engine {
 
 class AudioSource;
 
-/// Mixes with OpenAL into memory, from which any thread can fetch the result. So the clock counts fetched frames, a new
-/// output loses no voice, and tests hear everything without a sound card.
+/// Mixes all voices with OpenAL into memory instead of into a sound card. The output fetches the sound with Render, on
+/// its own thread. Voices therefore survive a change of the output device, and tests need no sound card.
 class Mixer {
  public:
   static constexpr int Rate = 48000, Channels = 2, BlockFrames = Rate / Voice::BlocksPerSecond;
@@ -40,7 +40,9 @@ class Mixer {
     const std::lock_guard lock(gate);
     return use(playing);
   }
+  /// Mixes the next frames; each has one sample for each channel. Silence while paused.
   void Render(std::span<float> samples);
+  /// Seconds of sound that Render has mixed so far. Pauses do not count.
   double Clock() const { return double(framesMixed) / Rate; }
 
   std::atomic<bool> paused = false;

@@ -35,7 +35,8 @@ struct Mesh {
 // The number of chords that an arc needs.
 int ArcSteps(float radiusInPixels, float radians);
 
-// Neighbouring points must differ, the last and the first too if the line is closed.
+// For Fill and Stroke, consecutive points must differ. In an outline and in a closed line, so must the last point and
+// the first.
 void Fill(Mesh& mesh, std::span<const Vec2> outline, const Color& color, float pixel);
 struct Pen {
   float width;

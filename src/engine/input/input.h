@@ -75,7 +75,7 @@ class Input {
 
   std::vector<InputEvent> events, waiting, arrived;
   std::vector<InputEvent> lateLifts;  // ends of touches that began in the same frame
-  std::vector<InputEvent> down;       // one event for each pointer and key that is down after `waiting`
+  std::vector<InputEvent> down;       // the presses and keys that are still held once `waiting` has been applied
   std::vector<Touch> touches;
   Keys held, pressed, released;
   Vec2 pointer{}, gamepadStick{};

@@ -6,7 +6,8 @@
 namespace orvessa {
 
 // Puts a native material into a slot of a renderer, and later restores the earlier one. It does not own the materials.
-// Main thread.
+// Main thread. A native material is drawn by a shader that was written for the material's own program in the captured
+// models; see NativeEngineMaterial.
 class NativeMaterialAttachment {
  public:
   // `inputStreams` is the mesh for which the material was made.

@@ -32,8 +32,8 @@ struct MainMailEntry {
   std::int32_t id = 0;
   std::int32_t mailType = 0;  // 0 between characters; any other can be neither answered nor sent back
   std::string subject, correspondent;
-  std::int32_t expirationSeconds = 0;  // of the server's clock
-  bool locked = false;                 // its items are paid for on delivery
+  std::int32_t expirationSeconds = 0;  // seconds since 1970, by the server's clock; the highest value: never
+  bool locked = false;                 // the recipient has to pay the sender before he gets the items
   bool unread = false, canReply = false, hasAttachments = false, returned = false;
 
   bool operator==(const MainMailEntry&) const = default;
@@ -45,7 +45,7 @@ struct MainMailDetails {
   std::int32_t id = 0, mailType = 0;
   std::string correspondent, subject, body;
   bool locked = false, hasAttachments = false, returned = false;
-  std::int64_t requiredOstra = 0;
+  std::int64_t requiredOstra = 0;  // what the recipient has to pay the sender for the items; 0 unless `locked`
   std::vector<InventoryItem> items;
 
   bool operator==(const MainMailDetails&) const = default;
@@ -57,7 +57,7 @@ struct MainMailChange {
   std::int32_t id = 0, state = Gone;
 };
 
-// A number of one item from the inventory.
+// An item that is attached to a letter, and how many of it.
 struct MainMailSelection {
   std::int32_t objectId = 0;
   std::int64_t count = 0;
@@ -67,9 +67,11 @@ struct MainMailSelection {
 struct MainMailPacket {
   MailEvent kind = MailEvent::Arrived;
   MailBoard board = MailBoard::Inbox;
-  std::int32_t serverTime = 0;
-  std::int64_t messageFee = 0, slotFee = 0, fee = 0;
-  std::int32_t count = 0, part = 0;
+  std::int32_t serverTime = 0;               // seconds since 1970
+  std::int64_t messageFee = 0, slotFee = 0;  // what a sender pays in ostra: for a letter, and for each attached item
+  std::int64_t fee = 0;                      // the server's quote in ostra for the chosen items
+  std::int32_t count = 0;                    // of the items that can be attached, or of the unread letters
+  std::int32_t part = 0;                     // of the list of these items: 1 has only their count, 2 has the items
   bool success = false;
   std::vector<MainMailEntry> entries;
   std::vector<InventoryItem> items;

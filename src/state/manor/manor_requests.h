@@ -17,7 +17,7 @@ struct ManorRequest {
   };
 };
 
-// All of these throw ArgumentError for values that the server would refuse.
+// The functions that return a request throw ArgumentError for values that the server would refuse.
 struct MainManorRequests {
   static Bytes BuySeed(const MainManorRow& row, std::int64_t count);
   static Bytes SellCrop(const MainManorRow& row, std::int64_t count);

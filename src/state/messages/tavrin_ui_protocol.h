@@ -19,7 +19,7 @@ struct ServerFormOpcode {
 // The protocol in which the server drives form windows.
 struct TavrinUiProtocol {
   static constexpr int Version = 1;
-  static constexpr int Capabilities = 3;  // weather timeline and move route
+  static constexpr int Capabilities = 3;  // a bit each for the weather timeline and the move route
   static constexpr int ClientBuildLength = 32;
   static constexpr int FlagOpen = 1, FlagResetScroll = 2, NodeDisabled = 1, ButtonClose = 2, LayoutLarge = 1;
   static constexpr int MaximumPacket = 16384;  // without the opcodes
@@ -38,7 +38,8 @@ struct TavrinUiProtocol {
 
   // Returns nothing for a packet of another protocol. Nodes of unknown, newer kinds are left out.
   static std::optional<std::variant<TavrinForm, Closed>> TryRead(ByteSpan packet);
-  // Replaces "{v}" and "{page}" by `value`, and each "$name" by that input. Nothing if it must not be sent.
+  // Replaces "{v}" and "{page}" by `value`, and each "$name" by that input. Returns nothing when the result is empty,
+  // has several lines or is longer than MaximumCommand.
   static std::optional<std::string> Expand(std::string_view command, std::string_view value, const Inputs& inputs);
   static bool IsVariable(std::string_view name);
 };

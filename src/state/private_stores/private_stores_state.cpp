@@ -233,7 +233,8 @@ void MainPrivateStoresState::ObserveOwnOperation(std::int32_t owner, std::option
   if (Operation() == (opens ? Op::Start : Op::Quit)) {
     EndWith(std::move(text), /*stillFresh=*/false);
   } else if (changed && own && !Pending() && (opens || wasOpen)) {
-    notice = std::move(text);  // a store may open after a time-out, and closes when it has sold out
+    // The server may open a store after the request has timed out, and closes it when everything is sold.
+    notice = std::move(text);
   }
 }
 
@@ -344,7 +345,8 @@ bool MainPrivateStoresState::BeginQuit(double now) {
 
 void MainPrivateStoresState::Fail(std::optional<std::string> reason) {
   if (!Pending()) return;
-  // The player can correct whatever keeps a store closed. Its prices stay, so that they can be sent again.
+  // The list stays usable when the own store has not opened: the player can correct what the server refused, and send
+  // the same prices again.
   const bool again = Operation() == Op::Start && !closed;
   EndWith(reason ? std::move(*reason) : L::T("Сервер не подтвердил действие."), /*stillFresh=*/again);
 }

@@ -49,7 +49,8 @@ class MainPrivateStoresState {
   static constexpr double AnswerSeconds = 12, TradeSeconds = 8;
   static constexpr std::int32_t UnknownOperation = -1;
 
-  // Returns whether the packet was about stores. A DataError leaves the store unchanged. The world reads signs, too.
+  // Returns whether the packet was about stores. A DataError leaves the state unchanged. The signs of stores have to
+  // reach WorldState as well, which keeps the titles of all actors.
   bool Apply(ByteSpan packet);
   // Observes packets that belong to other stores: the limits of storage, and what the own character does.
   void ObserveShared(ByteSpan packet);
@@ -129,6 +130,16 @@ class MainPrivateStoresState {
   void EndWith(std::string text, bool stillFresh);
   void Publish(PrivateStoreRows nextRows, PrivateStoreRows nextAvailable);
 
+  // The store that is shown is the player's own (`own`) or another player's. It is in one of four states:
+  //
+  //   no list   -                     at first, during Manage and View, and when these two have failed
+  //   current   hasList, fresh        no operation is pending; only in this state can Start and Trade begin
+  //   outdated  hasList               during Start and Trade, when an operation has ended without a current list, and
+  //                                   when the window has been closed
+  //   gone      hasList, ownerClosed  another player's store that has closed or sold out
+  //
+  // Quit can be pending in all states but `current`. `closed` means that the window is closed. It goes with every state
+  // and operation, and no Start or Trade begins while it is set.
   PrivateStoreKind kind = PrivateStoreKind::Sell;
   Outstanding<PrivateStoreOperation> operation{AnswerSeconds};
   std::int32_t expectedOwner = 0;

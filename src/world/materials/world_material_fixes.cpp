@@ -28,6 +28,7 @@ void SetPicture(Material& material, PropertyId property, const std::string& name
 Owned<Material> MakeFix(const std::string& fix, const std::string& name) {
   Shader* shader = shading::UsableShader("Mobile/WorldShaderLit");
   if (!shader) {
+    // All fixes need this shader, not only that of the statues.
     shading::WarnOnce("OVWorldShaderLit unavailable; statue sections stay untextured");
     return {};
   }
