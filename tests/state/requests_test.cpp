@@ -22,7 +22,7 @@ TEST(Requests, HaveTheirBytes) {
   const std::pair<Bytes, std::string> cases[] = {
       {MainMovementRequests::Move(a, b), "0f" + atA + atB + "01000000"},
       {MainMovementRequests::Stop(), "33"},
-      {MainMovementRequests::Validate(a, 7), "59" + atA + "07000000 00000000"},
+      {MainMovementRequests::Position(a, 7), "59" + atA + "07000000 00000000"},
       {ActionRequests::Use(65535, false, true), "56 ffff0000 00000000 01"},
       {ActionRequests::CoupleReply(16, 9, true), "d0 7800 10000000 01000000 09000000"},
       {VehicleRequests::Board(9, a), "53 09000000" + atA},

@@ -128,7 +128,7 @@ void JoystickMovement::ValidateMovingPosition() {
   if (!validatePositionEnabled) validatePositionEnabled = Prefs().GetInt("ov.validatePosition") == 1;
   if (!*validatePositionEnabled || m.Now() < nextPositionValidation || !m.Entered() || m.Player()->passenger) return;
   nextPositionValidation = m.Now() + ValidationSeconds;
-  senders::Validate(*m.client.session, ToServer(m.LogicalPlayerPosition()), m.Player()->heading).Ignore();
+  senders::ReportPosition(*m.client.session, ToServer(m.LogicalPlayerPosition()), m.Player()->heading).Ignore();
 }
 
 double JoystickMovement::CurrentMovementMetresPerSecond() const {

@@ -119,7 +119,7 @@ Task<> SandboxPlayer::WalkTo(WorldPosition destination) {
   co_await Until([&] { return Self().destination == destination; });
   const double arrival = clock.Now() + HorizontalDistance(Self().position, destination) / Self().MovementSpeed();
   co_await Until([&] { return clock.Now() > arrival; });
-  co_await senders::Validate(*session, destination, Self().heading);
+  co_await senders::ReportPosition(*session, destination, Self().heading);
   // The answer to this request tells where the server places the character.
   co_await senders::StopMoving(*session);
   co_await Until([this] { return !Self().moving; });

@@ -16,8 +16,8 @@ inline Task<bool> MoveToward(GameSession& session, std::int32_t heading) {
 
 inline Task<bool> StopMoving(GameSession& session) { return session.SendWorld(MainMovementRequests::Stop()); }
 
-inline Task<bool> Validate(GameSession& session, WorldPosition position, std::int32_t heading) {
-  return session.SendWorld(MainMovementRequests::Validate(position, heading));
+inline Task<bool> ReportPosition(GameSession& session, WorldPosition position, std::int32_t heading) {
+  return session.SendWorld(MainMovementRequests::Position(position, heading));
 }
 
 inline Task<bool> MoveInVehicle(GameSession& session, std::int32_t id, WorldPosition target, WorldPosition origin) {

@@ -25,7 +25,7 @@ Bytes MainMovementRequests::Move(WorldPosition target, WorldPosition origin) {
 
 Bytes MainMovementRequests::Stop() { return {WorldRequestOpcode::StopMoving}; }
 
-Bytes MainMovementRequests::Validate(WorldPosition position, std::int32_t heading) {
+Bytes MainMovementRequests::Position(WorldPosition position, std::int32_t heading) {
   WireWriter writer = BeginRequest(WorldRequestOpcode::ValidatePosition);
   return position.Write(writer).D(heading).D(0).Bytes();
 }

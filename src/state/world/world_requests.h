@@ -13,7 +13,7 @@ struct ServerConfirmation;
 struct MainMovementRequests {
   static Bytes Move(WorldPosition target, WorldPosition origin);
   static Bytes Stop();
-  static Bytes Validate(WorldPosition position, std::int32_t heading);
+  static Bytes Position(WorldPosition position, std::int32_t heading);
 };
 
 struct ActionRequests {
