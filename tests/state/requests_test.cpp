@@ -101,8 +101,8 @@ TEST(Requests, NameTheArgumentThatTheyRefuse) {
       {[] { MainChatRequests::Say(std::string(101, 'a'), 5); }, "text"},
       {[] { MainChatRequests::Say("a\nb", 0); }, "text"},
       {[] { MainChatRequests::Say("a", 2, " "); }, "recipient"},
-      {[] { NpcDialogue::AutoFarmBypass("Autofarm on"); }, "command"},
-      {[] { NpcDialogue::AutoFarmBypass("autofarm on\nadmin"); }, "command"},
+      {[] { NpcDialogue::AutoFarmCommand("Autofarm on"); }, "command"},
+      {[] { NpcDialogue::AutoFarmCommand("autofarm on\nadmin"); }, "command"},
   };
   for (const auto& each : cases) EXPECT_EQ(ParameterOf(each.first), each.second) << "case " << &each - cases;
 }

@@ -20,8 +20,8 @@ inline Task<bool> ReturnFromObservation(GameSession& session) {
 }
 
 // Sends a command as if the player had chosen its link.
-inline Task<bool> ServerBypass(GameSession& session, const std::string& command) {
-  return session.SendWorld(MainObservationRequests::Bypass(command));
+inline Task<bool> SendCommand(GameSession& session, const std::string& command) {
+  return session.SendWorld(MainObservationRequests::Command(command));
 }
 
 }  // namespace orvessa::senders

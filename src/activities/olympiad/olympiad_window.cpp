@@ -112,18 +112,18 @@ Task<> OlympiadWindow::Refresh() {
     co_await RequestList(managerPage);
   } else {
     silentNpc = backNpc;
-    if (co_await Send(senders::ServerBypass, ManagerCommand(backNpc, PageAction))) EndRequest(NotSent());
+    if (co_await Send(senders::SendCommand, ManagerCommand(backNpc, PageAction))) EndRequest(NotSent());
   }
 }
 
 Task<> OlympiadWindow::RequestList(std::int32_t npc) {
-  if (co_await Send(senders::ServerBypass, ManagerCommand(npc, ListAction))) EndRequest(NotSent());
+  if (co_await Send(senders::SendCommand, ManagerCommand(npc, ListAction))) EndRequest(NotSent());
 }
 
 Task<> OlympiadWindow::WatchArena(int arena) {
   if (!Online() || !watch.Begin({arena}, Now())) co_return;
   notice.clear();
-  if (!co_await Send(senders::ServerBypass, MainObservationRequests::WatchArena(arena))) co_return;
+  if (!co_await Send(senders::SendCommand, MainObservationRequests::WatchArena(arena))) co_return;
   watch.End();
   notice = NotSent();
 }
@@ -133,7 +133,7 @@ Task<> OlympiadWindow::AskSeason() {
 }
 
 Task<> OlympiadWindow::TalkToManager(std::int32_t npc) {
-  if (Online()) co_await Send(senders::ServerBypass, ManagerCommand(npc, PageAction));
+  if (Online()) co_await Send(senders::SendCommand, ManagerCommand(npc, PageAction));
 }
 
 void OlympiadWindow::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {

@@ -19,7 +19,7 @@ Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel
 Task<bool> TavrinCommand(GameSession& session, std::string_view command) try {
   if (command.empty()) return Task<bool>::Done(false);
   SendTavrinHello(session).Ignore();
-  return session.SendWorld(TavrinUiProtocol::Bypass(command));
+  return session.SendWorld(TavrinUiProtocol::Command(command));
 } catch (...) {
   return Task<bool>::Failed(std::current_exception());
 }

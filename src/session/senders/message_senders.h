@@ -15,7 +15,7 @@ inline Task<bool> RequestNpcInfo(GameSession& session, std::int32_t objectId, Np
 }
 
 inline Task<bool> AutoFarmCommand(GameSession& session, std::string_view command) {
-  return session.SendWorld(NpcDialogue::AutoFarmBypass(command));
+  return session.SendWorld(NpcDialogue::AutoFarmCommand(command));
 }
 
 inline Task<bool> SendTavrinHello(GameSession& session) { return session.SendWorld(SessionRequests::Hello()); }

@@ -33,7 +33,7 @@ std::vector<std::string_view> Entries(std::string_view list) {
   return entries;
 }
 
-Bytes Bypass(std::string_view command) { return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes(); }
+Bytes CommandRequest(std::string_view command) { return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes(); }
 
 }  // namespace
 
@@ -76,10 +76,10 @@ std::optional<ClassTreeOffer> MainClassTree::Parse(std::string_view html) try {
   return std::nullopt;
 }
 
-Bytes MainClassTree::Open() { return Bypass(Concat(Command, " open")); }
+Bytes MainClassTree::Open() { return CommandRequest(Concat(Command, " open")); }
 
 Bytes MainClassTree::Take(std::int32_t classId) {
-  return Bypass(Concat(Command, " take ", std::clamp(classId, 0, MaximumClassId)));
+  return CommandRequest(Concat(Command, " take ", std::clamp(classId, 0, MaximumClassId)));
 }
 
 }  // namespace orvessa

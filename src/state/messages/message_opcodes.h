@@ -23,7 +23,7 @@ struct MessageOpcode {
 struct MessageRequestOpcode {
   enum : int {
     Link = 0x22,
-    Bypass = 0x23,
+    Bypass = 0x23,  // a command from a page or a window of the server
     Say = 0x49,
     UserCommand = 0xB3,
     Hello = Extended(0x0F00),

@@ -168,7 +168,7 @@ Bytes NpcDialogue::Command(int opcode, std::string_view value) {
   return BeginRequest(opcode).S(value).Bytes();
 }
 
-Bytes NpcDialogue::AutoFarmBypass(std::string_view command) {
+Bytes NpcDialogue::AutoFarmCommand(std::string_view command) {
   if (!command.starts_with("autofarm ") || !IsSingleLine(command, MaximumAutoFarmLength)) {
     throw ArgumentError("Only single-line autofarm commands are allowed", "command");
   }

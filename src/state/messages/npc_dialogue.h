@@ -44,7 +44,7 @@ class NpcDialogue {
   Bytes Request(const DialogueRow& row, const DialogueInputs& inputs = {}) const;
   // Returns a request that consists of one line of text.
   static Bytes Command(int opcode, std::string_view value);
-  static Bytes AutoFarmBypass(std::string_view command);
+  static Bytes AutoFarmCommand(std::string_view command);
 
   std::int32_t objectId = 0, itemId = 0, clientQuestId = 0;
   bool large = false, isQuestHtml = false, isPremiumHtml = false;

@@ -198,7 +198,7 @@ Bytes TavrinUiProtocol::Hello(std::string_view clientBuild) {
       .Bytes();
 }
 
-Bytes TavrinUiProtocol::Bypass(std::string_view command) {
+Bytes TavrinUiProtocol::Command(std::string_view command) {
   return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }
 

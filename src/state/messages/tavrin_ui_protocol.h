@@ -34,7 +34,7 @@ struct TavrinUiProtocol {
 
   // Tells the server which extensions this client understands. `clientBuild` is the version of the program.
   static Bytes Hello(std::string_view clientBuild);
-  static Bytes Bypass(std::string_view command);
+  static Bytes Command(std::string_view command);
 
   // Returns nothing for a packet of another protocol. Nodes of unknown, newer kinds are left out.
   static std::optional<std::variant<TavrinForm, Closed>> TryRead(ByteSpan packet);

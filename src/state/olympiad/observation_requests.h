@@ -18,9 +18,9 @@ struct MainObservationRequests {
   static Bytes MatchList() { return BeginRequest(ObservationRequest::MatchList).Bytes(); }
   static Bytes OlympiadEnd() { return BeginRequest(ObservationRequest::OlympiadEnd).Bytes(); }
   static Bytes TowerEnd() { return BeginRequest(ObservationRequest::TowerEnd).Bytes(); }
-  // Sends a command as if the player had chosen its link on a page. Throws ArgumentError for an empty or overlong one.
-  static Bytes Bypass(std::string_view command);
-  // Returns the command for Bypass that switches to another arena.
+  // Sends a command to the server, as a link on a page does. Throws ArgumentError for an empty or overlong one.
+  static Bytes Command(std::string_view command);
+  // Returns the text of the command that switches to another arena.
   static std::string WatchArena(std::int32_t arena) { return Concat("arenachange ", arena); }
 };
 

@@ -26,7 +26,7 @@ TEST(JourneyRequests, AreTheseBytes) {
                                                  {Watch::MatchList(), "d02e00"},
                                                  {Watch::OlympiadEnd(), "d02900"},
                                                  {Watch::TowerEnd(), "c1"},
-                                                 {Watch::Bypass("ab"), "23610062000000"},
+                                                 {Watch::Command("ab"), "23610062000000"},
                                                  {Way::Teleport(9), "d0670109000000"},
                                                  {Way::Favorites(), "d0b301"},
                                                  {Way::Favorite(9, true), "d0b5010109000000"},
@@ -35,8 +35,8 @@ TEST(JourneyRequests, AreTheseBytes) {
   EXPECT_EQ(Watch::WatchArena(0), "arenachange 0");
   EXPECT_EQ(Raid::SpawnInfo(std::vector<std::int32_t>(1024)).size(), 3u + 4 + 4096);
   EXPECT_THROW(Raid::SpawnInfo(std::vector<std::int32_t>(1025)), ArgumentError);
-  EXPECT_THROW(Watch::Bypass(""), ArgumentError);
-  EXPECT_THROW(Watch::Bypass(std::string(257, 'a')), ArgumentError);
+  EXPECT_THROW(Watch::Command(""), ArgumentError);
+  EXPECT_THROW(Watch::Command(std::string(257, 'a')), ArgumentError);
   EXPECT_THROW(Way::Teleport(0), RangeError);
 }
 
