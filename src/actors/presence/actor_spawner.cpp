@@ -40,7 +40,7 @@ ShownActor* ActorSpawner::Present(WorldEntity& actor) {
 
   const std::string_view bare = actor.isNpc ? std::string_view() : ActorTemplates::ResolveCharacterModel(actor);
   if (hasAvatar && ShowsPlaceholder(actors, bare, shown->job, model.job, budget.CanStart())) return shown;
-  if (model.published && with.templates.IsLoaded(model.job) && PublishActor(actor, model.job)) return nullptr;
+  if (model.published && with.templates.IsLoaded(model.job) && ShowActor(actor, model.job)) return nullptr;
   // A placeholder that could not be replaced in this frame stays.
   if (shown = actors.Find(id); hasAvatar && shown && shown->job == bare) return shown;
 
@@ -53,7 +53,7 @@ ShownActor* ActorSpawner::Present(WorldEntity& actor) {
     if (actors.Find(id) || !with.templates.IsLoaded(model.job) || retryAt.contains(id))
       PresentNpcLogicalAnchor(actor, reason);
   } else if (const auto placeholder = TryPlaceholderJob(actors, bare, model.job)) {
-    if (PublishActor(actor, *placeholder)) GamePerformance::Increment("Actors.PlaceholderBodies");
+    if (ShowActor(actor, *placeholder)) GamePerformance::Increment("Actors.PlaceholderBodies");
   }
   return nullptr;
 }
@@ -76,7 +76,7 @@ void ActorSpawner::PresentNpcLogicalAnchor(const WorldEntity& npc, std::string_v
 }
 
 // Replaces what is shown for the actor. Returns false when the actor is not shown with that job afterwards.
-bool ActorSpawner::PublishActor(WorldEntity& actor, std::string_view job) {
+bool ActorSpawner::ShowActor(WorldEntity& actor, std::string_view job) {
   const int id = actor.objectId;
   if (const auto retry = retryAt.find(id); retry != retryAt.end() && client.clock.Now() < retry->second) return false;
   const auto publication = budget.CanStart() ? VisualPublicationScheduler::TryBegin() : std::nullopt;

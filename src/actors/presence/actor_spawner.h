@@ -74,7 +74,7 @@ class ActorSpawner {
   };
 
   void PresentNpcLogicalAnchor(const WorldEntity& npc, std::string_view reason);
-  bool PublishActor(WorldEntity& actor, std::string_view job);
+  bool ShowActor(WorldEntity& actor, std::string_view job);
   void Assemble(WorldEntity& actor, SceneObject& original, ShownActor& shown);
   void RetireAvatar(ShownActor shown);
   bool StillPending(const PendingRemoval& removal) const;
