@@ -71,7 +71,7 @@ void SandboxPanelView::Close() {
   choices.clear();
 }
 
-void SandboxPanelView::ResetBodies() {
+void SandboxPanelView::ResetSkyBodies() {
   SkyBodies& bodies = around.sky.bodies;
   bodies.bodyOffset = 0;
   bodies.bodySpeed = 1;
@@ -81,7 +81,7 @@ void SandboxPanelView::ResetBodies() {
 
 void SandboxPanelView::Leave() {
   Close();
-  ResetBodies();
+  ResetSkyBodies();
   around.weather.preview = WorldWeather::NoPreview;
   around.weather.previewDate.reset();
   around.sea.preview = around.sky.previewMinute = -1;
@@ -170,7 +170,7 @@ void SandboxPanelView::AddSkyRows() {
   AddAction(clock, L::T("Следующая ночь"), [&bodies] { ++bodies.nightShift; });
   AddAction(
       clock, L::T("Гигант"), [&bodies] { bodies.previewGiant = true; }, [&bodies] { return bodies.previewGiant; });
-  AddAction(clock, L::T("Сбросить"), [this] { ResetBodies(); });
+  AddAction(clock, L::T("Сбросить"), [this] { ResetSkyBodies(); });
   const Ref<Element> look = AddRow(L::T("Взгляд"));
   int body = 0;
   for (const char* name : {L::N("Солнце"), L::N("Гигант"), L::N("Луна")})

@@ -55,7 +55,7 @@ class SandboxPanelView {
   Ref<Element> AddValues(const char* title, std::string_view name, V& field,
                          const std::vector<std::pair<const char*, V>>& values);
   void AddSkyRows();
-  void ResetBodies();
+  void ResetSkyBodies();
   void AddScenarios();
   void AddCommandLine();
 
