@@ -11,17 +11,17 @@ Mesh* MeshOf(const Renderer& renderer) {
   return nullptr;
 }
 
-NativeMaterialAttachment::NativeMaterialAttachment(Ref<Material> value, Ref<Mesh> inputStreams)
-    : material(value), streams(inputStreams) {
+NativeMaterialAttachment::NativeMaterialAttachment(Ref<Material> value, Ref<Mesh> madeFor)
+    : material(value), madeFor(madeFor) {
   if (!material) throw NullArgumentError("value");
-  ValidateNativeStreams(streams.Get());
+  ValidateNativeStreams(madeFor.Get());
 }
 
 void NativeMaterialAttachment::Attach(Renderer& renderer, int materialSlot) {
   if (!material) throw DisposedError("Material");
   if (attached) throw InvalidOperationError("Material assignment is already attached");
   Mesh* mesh = MeshOf(renderer);
-  Demand(mesh && mesh == streams.Get(), "Renderer does not use the validated explicit native streams");
+  Demand(mesh && mesh == madeFor.Get(), "Renderer does not use the validated explicit native streams");
   ValidateNativeStreams(mesh);
   if (materialSlot < 0 || materialSlot >= std::ssize(renderer.materials))
     throw RangeError("The renderer has no such slot", "materialSlot");

@@ -10,17 +10,17 @@ namespace orvessa {
 // models; see NativeEngineMaterial.
 class NativeMaterialAttachment {
  public:
-  // `inputStreams` is the mesh for which the material was made.
-  NativeMaterialAttachment(Ref<Material> value, Ref<Mesh> inputStreams);
+  // `madeFor` is the mesh for which the material was made.
+  NativeMaterialAttachment(Ref<Material> value, Ref<Mesh> madeFor);
 
-  // The renderer must draw that very mesh.
+  // The renderer must draw exactly that mesh.
   void Attach(Renderer& renderer, int materialSlot);
   // Restores the slot's earlier material, unless other code has replaced it meanwhile.
   void Detach();
 
  private:
   Ref<Material> material, previous;
-  Ref<Mesh> streams;
+  Ref<Mesh> madeFor;
   Ref<Renderer> target;
   bool attached = false;
   int slot = 0;
