@@ -111,9 +111,9 @@ void ActorFeatures::AnswerMemoryPressure() {
   prefetch.ResetAppearancePrefetch();
 }
 
-void ActorFeatures::SpawnPlayer(const std::string& job) {
+void ActorFeatures::SpawnPlayer(const std::string& modelId) {
   motion.ResetMotionPresentation();
-  spawner.Spawn(*client.stores.world.Player(), job, ActorSpawner::Ground::Prepared);
+  spawner.Spawn(*client.stores.world.Player(), modelId, ActorSpawner::Ground::Prepared);
   motion.PlaceCameraAnchor();
 }
 

@@ -35,7 +35,7 @@ class ActorFeatures {
   // Removes all shown actors.
   void Reset();
   // Shows the own character while its world is being prepared. Its template must be loaded.
-  void SpawnPlayer(const std::string& job);
+  void SpawnPlayer(const std::string& modelId);
 
   // ---- Steps of a frame, in this order. BeginFrame also runs without a session.
   void BeginFrame();

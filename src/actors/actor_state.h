@@ -31,7 +31,7 @@ struct ActorState {
   Owned<SceneObject> avatars{&SceneObject::Create("ServerEntities")};  // the parent of all bodies
   Ref<SceneObject> cameraAnchor = SceneObject::Create("PlayerCameraAnchor", avatars.Get());
 
-  // Inactive bodies to clone, by model job. ActorTemplates fills and trims it.
+  // Inactive bodies to clone, by model id. ActorTemplates fills and trims it.
   std::map<std::string, Ref<SceneObject>, std::less<>> templates;
 
   WorldActorWindow window;              // actors to be shown, the most important first

@@ -40,10 +40,10 @@ class AvatarClothes {
 
 struct DressingOrder {
   Ref<SceneObject> body;
-  std::string profile;  // the body's job without its prefix
+  std::string profile;  // the body's id without its prefix
   EquipmentAppearance appearance;
   CharacterLook look;
-  std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)> loadPart;
+  std::function<Task<Ref<SceneObject>>(std::string modelId, CancelToken)> loadPart;
 };
 
 // Function that begins to dress a body. Without it bodies keep the look of their models.

@@ -34,8 +34,8 @@ Quat Facing(float rotation) { return TurnAbout({0, 1, 0}, rotation + StanceDegre
 
 std::int64_t Ms(std::int64_t from, std::int64_t to) { return TruncateTo<std::int64_t>(LoadProfiler::Ms(from, to)); }
 
-std::string_view ProfileOf(std::string_view job) {
-  return job.starts_with(ActorTemplates::BodyPrefix) ? job.substr(ActorTemplates::BodyPrefix.size()) : "";
+std::string_view ProfileOf(std::string_view modelId) {
+  return modelId.starts_with(ActorTemplates::BodyPrefix) ? modelId.substr(ActorTemplates::BodyPrefix.size()) : "";
 }
 
 // For diagnosing why a weapon is not visible.
@@ -88,9 +88,9 @@ CharacterPreview::~CharacterPreview() { StopTasks(); }
 
 bool CharacterPreview::ContentReady() const { return !content || content->GameContentReady(); }
 
-std::string CharacterPreview::Resolved(std::string_view job) const {
-  const std::string resolved = ResolveModel ? ResolveModel(job) : "";
-  return resolved.empty() ? std::string(job) : resolved;
+std::string CharacterPreview::Resolved(std::string_view modelId) const {
+  const std::string resolved = ResolveModel ? ResolveModel(modelId) : "";
+  return resolved.empty() ? std::string(modelId) : resolved;
 }
 
 Ref<RenderTexture> CharacterPreview::Texture() const {
@@ -151,10 +151,10 @@ void CharacterPreview::AwaitContent() {
     message = L::T("Подготовка игровых файлов…");
 }
 
-void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look) {
+void CharacterPreview::Show(std::string_view modelId, const EquipmentAppearance* appearance, CharacterLook look) {
   if (!ContentReady()) return AwaitContent();
   if (!appearance) appearance = &EmptyAppearance;
-  const bool same = request && request->job == job && request->appearance == *appearance;
+  const bool same = request && request->modelId == modelId && request->appearance == *appearance;
   if (same && !RetryDue()) {
     if (std::exchange(request->look, look) != look && actor.clothes) actor.clothes->ObserveLook(look);
     return;
@@ -162,7 +162,7 @@ void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* app
 
   // The error message stays during a retry, so that the line does not flicker.
   if (!same) message = L::T("Загрузка персонажа…");
-  request = Request{std::string(job), Resolved(job), *appearance, look};
+  request = Request{std::string(modelId), Resolved(modelId), *appearance, look};
   loading = true;
   if (!std::exchange(model, {}).empty()) std::swap(outgoing, actor);
   actor.Drop();
@@ -171,7 +171,7 @@ void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* app
 
 Task<> CharacterPreview::Load(int number) {
   try {
-    if (request->job.empty()) throw InvalidOperationError(L::T("Модель этой расы ещё не подготовлена."));
+    if (request->modelId.empty()) throw InvalidOperationError(L::T("Модель этой расы ещё не подготовлена."));
     const std::int64_t started = Nanoseconds();
     const Ref<SceneObject> original = co_await LoadTemplate(request->resolved);
     if (number != revision) co_return;
@@ -202,17 +202,17 @@ void CharacterPreview::MakeActor(SceneObject& original) {
   actor.body->SetLayer(PortraitStudio::Layer, true);
   actor.body->SetActive(true);
   if (!Dress) return;
-  const auto loadPart = [this, number = revision](std::string job, CancelToken token) {
-    return LoadPart(number, std::move(job), token);
+  const auto loadPart = [this, number = revision](std::string modelId, CancelToken token) {
+    return LoadPart(number, std::move(modelId), token);
   };
   actor.clothes =
-      Dress({actor.body, std::string(ProfileOf(request->job)), request->appearance, request->look, loadPart});
+      Dress({actor.body, std::string(ProfileOf(request->modelId)), request->appearance, request->look, loadPart});
 }
 
-Task<Ref<SceneObject>> CharacterPreview::LoadPart(int number, std::string job, CancelToken token) {
+Task<Ref<SceneObject>> CharacterPreview::LoadPart(int number, std::string modelId, CancelToken token) {
   token.ThrowIfCancelled();
-  if (number == revision && std::ranges::find(actor.gear, job) == actor.gear.end()) actor.gear.push_back(job);
-  const Ref<SceneObject> part = co_await LoadTemplate(job);
+  if (number == revision && std::ranges::find(actor.gear, modelId) == actor.gear.end()) actor.gear.push_back(modelId);
+  const Ref<SceneObject> part = co_await LoadTemplate(modelId);
   token.ThrowIfCancelled();
   co_return part;
 }
@@ -316,30 +316,30 @@ Task<> CharacterPreview::Spin() {
 
 // ---- Loading ahead
 
-void CharacterPreview::Queue(std::deque<std::string>& queue, std::string job) {
-  if (job.empty() || !ContentReady() || !warmed.insert(job).second) return;
-  queue.push_back(std::move(job));
+void CharacterPreview::Queue(std::deque<std::string>& queue, std::string modelId) {
+  if (modelId.empty() || !ContentReady() || !warmed.insert(modelId).second) return;
+  queue.push_back(std::move(modelId));
   if (warming.IsCompleted()) warming = Warm();
 }
 
-void CharacterPreview::Prewarm(std::string_view job) {
-  if (!job.empty()) Queue(warmQueue, Resolved(job));
+void CharacterPreview::Prewarm(std::string_view modelId) {
+  if (!modelId.empty()) Queue(warmQueue, Resolved(modelId));
 }
 
 void CharacterPreview::PrewarmRemembered() {
-  if (!RememberedJobs) return;
-  for (const std::string& job : RememberedJobs())
-    if (!content || content->HasNetworkModel(job)) Prewarm(job);
+  if (!RememberedModels) return;
+  for (const std::string& modelId : RememberedModels())
+    if (!content || content->HasNetworkModel(modelId)) Prewarm(modelId);
 }
 
-void CharacterPreview::PrewarmLooks(std::string_view job, int sex, CharacterLook look) {
+void CharacterPreview::PrewarmLooks(std::string_view modelId, int sex, CharacterLook look) {
   if (!content) return;
-  const std::string_view profile = ProfileOf(job);
-  CharacterLook::PartJobs parts;
-  CharacterLook{(look.hairStyle + 1) % CharacterLook::Styles(sex), look.hairColor}.HairJobs(profile, parts);
-  CharacterLook{look.hairStyle, (look.hairColor + 1) % CharacterLook::Colours}.HairJobs(profile, parts);
+  const std::string_view profile = ProfileOf(modelId);
+  CharacterLook::PartModels parts;
+  CharacterLook{(look.hairStyle + 1) % CharacterLook::Styles(sex), look.hairColor}.HairModels(profile, parts);
+  CharacterLook{look.hairStyle, (look.hairColor + 1) % CharacterLook::Colours}.HairModels(profile, parts);
   for (int face = 1; face < CharacterLook::Faces; ++face)
-    if (const auto faceJob = CharacterLook{.face = face}.FaceJob(profile)) parts.emplace_back("fa", *faceJob);
+    if (const auto faceModel = CharacterLook{.face = face}.FaceModel(profile)) parts.emplace_back("fa", *faceModel);
   for (const auto& [key, part] : parts)
     if (content->HasNetworkModel(part)) Queue(lookQueue, part);
 }
@@ -351,17 +351,17 @@ Task<> CharacterPreview::Warm() {
     } while (loading);
     std::deque<std::string>& queue = lookQueue.empty() ? warmQueue : lookQueue;
     if (queue.empty()) co_return;
-    const std::string job = std::move(queue.front());
+    const std::string modelId = std::move(queue.front());
     queue.pop_front();
-    if (request && job == request->resolved) continue;
+    if (request && modelId == request->resolved) continue;
     try {
       const std::int64_t started = Nanoseconds();
-      co_await LoadTemplate(job);
-      LogInfo("OVPreviewTiming prewarm=", job, " ms=", Ms(started, Nanoseconds()));
+      co_await LoadTemplate(modelId);
+      LogInfo("OVPreviewTiming prewarm=", modelId, " ms=", Ms(started, Nanoseconds()));
     } catch (const CancelledError&) {
-      LogInfo("OVPreviewTiming prewarm skipped · ", job);
+      LogInfo("OVPreviewTiming prewarm skipped · ", modelId);
     } catch (const std::exception& error) {
-      LogWarning("OVPreviewTiming prewarm failed · ", job, " · ", error.what());
+      LogWarning("OVPreviewTiming prewarm failed · ", modelId, " · ", error.what());
     }
   }
 }

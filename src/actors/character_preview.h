@@ -24,7 +24,7 @@ class CharacterPreview final : public MainTasks {
  public:
   static constexpr double RetrySeconds = 3, DressingSeconds = 45;
 
-  using TemplateLoader = std::function<Task<Ref<SceneObject>>(std::string job)>;
+  using TemplateLoader = std::function<Task<Ref<SceneObject>>(std::string modelId)>;
 
   // `content` may be null.
   CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content, TemplateLoader loadTemplate);
@@ -32,14 +32,14 @@ class CharacterPreview final : public MainTasks {
 
   const TemplateLoader LoadTemplate;
   // The following callbacks are optional.
-  std::function<std::string(std::string_view job)> ResolveModel;
+  std::function<std::string(std::string_view modelId)> ResolveModel;
   DressAvatar Dress;
-  std::function<void(const std::string& job, const std::vector<std::string>& gear)> Posed;
-  std::function<std::vector<std::string>()> RememberedJobs;
+  std::function<void(const std::string& modelId, const std::vector<std::string>& gear)> Posed;
+  std::function<std::vector<std::string>()> RememberedModels;
 
   // Call in every frame with the wanted character; repeating the same one costs nothing. The previous body stays in
   // view until the new one is ready, and a failure is retried after a pause.
-  void Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look);
+  void Show(std::string_view modelId, const EquipmentAppearance* appearance, CharacterLook look);
   // Hiding releases the body and cancels its loads.
   void SetVisible(bool value);
   // While the picture is covered, nothing is drawn but the body is kept.
@@ -51,24 +51,24 @@ class CharacterPreview final : public MainTasks {
   void EndRotation(const void* owner);
   void StopRotation() { rotationOwner = nullptr; }
 
-  // Loads ahead what is likely to be shown next, one job at a time and each job once.
-  void Prewarm(std::string_view job);
+  // Loads ahead what is likely to be shown next, one model at a time and each model once.
+  void Prewarm(std::string_view modelId);
   void PrewarmRemembered();
-  void PrewarmLooks(std::string_view job, int sex, CharacterLook look);
+  void PrewarmLooks(std::string_view modelId, int sex, CharacterLook look);
   bool Prewarming() const { return !warming.IsCompleted(); }
 
   // None while no character is shown.
   Ref<RenderTexture> Texture() const;
   bool Loading() const { return loading; }
   const std::string& Message() const { return message; }  // progress, a warning or the failure
-  const std::string& Model() const { return model; }      // the job that is posed; empty while none is
+  const std::string& Model() const { return model; }      // id of the posed model; empty while there is none
   int WeaponCount() const { return actor.clothes ? actor.clothes->WeaponCount() : 0; }
   int ArmorPartCount() const { return actor.clothes ? actor.clothes->ArmorPartCount() : 0; }
   int EquippedItem(int slot) const { return request ? request->appearance.Effective(slot) : 0; }
 
  private:
   struct Request {
-    std::string job, resolved;
+    std::string modelId, resolved;
     EquipmentAppearance appearance;
     CharacterLook look;
     std::optional<double> retryAt{};  // set after a failure
@@ -82,13 +82,13 @@ class CharacterPreview final : public MainTasks {
   };
 
   bool ContentReady() const;
-  std::string Resolved(std::string_view job) const;
+  std::string Resolved(std::string_view modelId) const;
   bool RetryDue() const;
   void AwaitContent();
   void Forget();
   Task<> Load(int number);
   void MakeActor(SceneObject& original);
-  Task<Ref<SceneObject>> LoadPart(int number, std::string job, CancelToken token);
+  Task<Ref<SceneObject>> LoadPart(int number, std::string modelId, CancelToken token);
   void Pose();
   void Publish(std::int64_t started, std::int64_t templateReady);
   void Fail(std::string reason);
@@ -96,7 +96,7 @@ class CharacterPreview final : public MainTasks {
   Task<> FitVisiblePortrait(int number);
   void SyncCamera();
   Task<> Spin();
-  void Queue(std::deque<std::string>& queue, std::string job);
+  void Queue(std::deque<std::string>& queue, std::string modelId);
   Task<> Warm();
 
   Engine& engine;

@@ -44,7 +44,7 @@ struct ShownActor {
 
   Owned<SceneObject> avatar;  // has the position and rotation that the actor is drawn with
   Ref<SceneObject> body;      // the avatar's first child, from the pool; null for an anchor
-  std::string job;            // the body's model
+  std::string modelId;        // of the body
   ActorView view;
 
   Vec3 position{};  // logical position: on the way to the server's destination, neither smoothed nor grounded

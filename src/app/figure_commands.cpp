@@ -17,8 +17,8 @@ int Number(std::string_view word) {
   return *number;
 }
 
-bool IsPosed(const CharacterPreview& preview, std::string_view job) {
-  if (preview.Loading() || preview.Model().empty() || !preview.Model().starts_with(job)) return false;
+bool IsPosed(const CharacterPreview& preview, std::string_view modelId) {
+  if (preview.Loading() || preview.Model().empty() || !preview.Model().starts_with(modelId)) return false;
   if (!preview.Message().empty()) throw DataError(preview.Message());
   return true;
 }
@@ -47,8 +47,8 @@ void AddFigureCommands(InputScript& script, ClientFeatures& f) {
       return own && holds(own->view);
     });
   };
-  script.AddCommand("posed", [&](std::string_view job) {
-    script.WaitUntil("the portrait", [&f, job = std::string(job)] { return IsPosed(f.preview, job); });
+  script.AddCommand("posed", [&](std::string_view modelId) {
+    script.WaitUntil("the portrait", [&f, modelId = std::string(modelId)] { return IsPosed(f.preview, modelId); });
   });
   script.AddCommand("wears", [waitForOwn](std::string_view list) {
     std::set<int> items;

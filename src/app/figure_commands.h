@@ -7,7 +7,7 @@ namespace orvessa {
 struct ClientFeatures;
 
 // Script commands that wait for the look of a figure. `posed`, `wears` and `dressed` fail if an item cannot be put on.
-//   posed [JOB]     the portrait is shown, with this body
+//   posed [MODEL]   the portrait is shown, with this body
 //   wears [ITEM …]  the player's character wears these items and no others
 //   plays CLIP      the player's character plays a clip whose name begins with CLIP
 //   rides           the player's character sits on the model of its mount

@@ -124,7 +124,7 @@ void ClientFeatures::ConnectSignIn() {
 
 void ClientFeatures::ConnectLobby() {
   preview.Dress = std::bind_front(DressForPortrait, &host, std::ref(client.clock));
-  preview.ResolveModel = [this](std::string_view job) { return templates.ResolveModel(job); };
+  preview.ResolveModel = [this](std::string_view modelId) { return templates.ResolveModel(modelId); };
   lobby.routing = [this] { return signIn.SavedCharacterRouting(); };
 }
 

@@ -94,7 +94,7 @@ struct ClientFeatures {
   LoginChrome loginChrome;
 
   CharacterPreview preview{engine, client.clock, &host,
-                           [this](std::string job) { return templates.LoadTemplate(std::move(job)); }};
+                           [this](std::string modelId) { return templates.LoadTemplate(std::move(modelId)); }};
   CharacterLobbyPanel lobby{engine, client, host, preview, disconnect};
   LobbyScreen lobbyScreen{engine, client, document.toolkit, lobby, preview};
   LobbyFallback lobbyFallback{engine, client, lobby, preview, [this] { return entry.ChooseCharacter(); }};

@@ -17,9 +17,9 @@ class Prefetch : public EngineFixture {
 
   // Jobs are named by one letter. "x" fails, and "w" waits until it is cancelled.
   Task<std::int64_t> Prepare(const AppearancePrefetchKey& key, CancelToken token) {
-    started += key.jobIdentity;
-    if (key.jobIdentity == "x") throw IoError("gone");
-    return key.jobIdentity == "w" ? never.Task().Until(token) : Task<std::int64_t>::Done(10);
+    started += key.modelIdentity;
+    if (key.modelIdentity == "x") throw IoError("gone");
+    return key.modelIdentity == "w" ? never.Task().Until(token) : Task<std::int64_t>::Done(10);
   }
   void Want(std::string_view jobs) {
     std::vector<AppearancePrefetchInterest> interests;
@@ -89,7 +89,7 @@ TEST_F(Prefetch, APlanNamesWhatWillBeSeen) {
     return Task<std::optional<ArmorBinding>>::Done(binding);
   };
   const auto plan = Await(AppearancePrefetchPlan::Resolve(bows, armor, "melf", {worn, EquipmentAppearance::Ids{}}, {}));
-  EXPECT_THAT(plan.jobs, ElementsAre("weapon-1", "robe", "cuffs"));
+  EXPECT_THAT(plan.models, ElementsAre("weapon-1", "robe", "cuffs"));
   EXPECT_EQ(plan.missingBindings, 1);
 }
 

@@ -267,11 +267,11 @@ TEST(NameplateColors, OutlawsAreRedAndAnEndingFlagBlinks) {
 
 TEST(CharacterLook, NamesJobsOnlyForPartsThatTheBodyHas) {
   const auto jobs = [](CharacterLook look, const char* profile) {
-    CharacterLook::PartJobs parts;
-    look.HairJobs(profile, parts);
+    CharacterLook::PartModels parts;
+    look.HairModels(profile, parts);
     std::string all;
     for (const auto& [key, job] : parts) all += key + "=" + job + " ";
-    return all + look.FaceJob(profile).value_or("");
+    return all + look.FaceModel(profile).value_or("");
   };
   EXPECT_EQ(jobs({6, 3, 2}, "felf"), "ha=look-felf-h6c3a hb=look-felf-h6c3b look-felf-f2");
   EXPECT_EQ(jobs({0, 1, 3}, "m"), "ha=look-m-h0c1a hb=look-m-h0c1b ");

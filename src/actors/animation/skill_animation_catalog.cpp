@@ -114,9 +114,10 @@ SkillAnimationCatalog::SkillAnimationCatalog(std::string_view json) {
 
 int SkillAnimationCatalog::Body(std::string_view characterModel) {
   static const auto models = [] {
-    std::array<std::string, BodyNames.size()> jobs;
-    std::ranges::transform(BodyNames, jobs.begin(), [](std::string_view name) { return "character-" + ToLower(name); });
-    return jobs;
+    std::array<std::string, BodyNames.size()> models;
+    std::ranges::transform(BodyNames, models.begin(),
+                           [](std::string_view name) { return "character-" + ToLower(name); });
+    return models;
   }();
   const auto found = std::ranges::find(models, characterModel);
   return found == models.end() ? -1 : int(found - models.begin());

@@ -38,7 +38,7 @@ class SkillAnimationCatalog {
   // DataError for a text that is no catalog.
   explicit SkillAnimationCatalog(std::string_view json);
 
-  // Returns -1 for a job that is not a plain body.
+  // Returns -1 for a model that is not a plain body.
   static int Body(std::string_view characterModel);
   static std::string_view BodyName(int body);  // empty for -1
   static int Family(std::string_view family);  // returns bare hands for an unknown family

@@ -147,17 +147,17 @@ void CrowdBoneBaker::ApplyCache(CrowdTemplate& crowd) {
 void CrowdBoneBaker::Bake(CrowdTemplate& crowd) {
   const auto scope = GamePerformance::Measure("Crowd.BakeSample");
   const Ref<Clip> clip = crowd.pending.front();
-  if (clip && !crowd.job && !crowd.clips.contains(clip)) {
+  if (clip && !crowd.baking && !crowd.clips.contains(clip)) {
     const CrowdClip rows{crowd.bake.Rows(), FramesOf(clip->Length()), clip->Length()};
     if (Reserve(crowd, rows.start + rows.frames)) {
-      crowd.job = rows;
+      crowd.baking = rows;
     } else {
       crowd.unavailable.insert(clip);
       GamePerformance::Increment("Crowd.ClipsRefused");
     }
   }
-  if (clip && crowd.job) {
-    const CrowdClip rows = *crowd.job;
+  if (clip && crowd.baking) {
+    const CrowdClip rows = *crowd.baking;
     const KeptPose kept(*crowd.original);
     for (int frame = crowd.bake.Rows() - rows.start; frame < rows.frames; ++frame) {
       SampleRow(crowd, *clip, rows.length * float(frame) / float(std::max(1, rows.frames - 1)));
@@ -173,7 +173,7 @@ void CrowdBoneBaker::Bake(CrowdTemplate& crowd) {
     }
     GamePerformance::Increment("Crowd.ClipsBaked");
   }
-  crowd.job.reset();
+  crowd.baking.reset();
   crowd.pending.pop_front();
 }
 

@@ -65,7 +65,7 @@ struct CrowdTemplate {
   std::map<Ref<Clip>, CrowdClip> clips;
   std::set<Ref<Clip>> unavailable;  // clips for which there is no room
   std::deque<Ref<Clip>> pending;
-  std::optional<CrowdClip> job;  // rows for the first of `pending`
+  std::optional<CrowdClip> baking;  // rows for the first of `pending`
 
   std::string cacheName;
   std::uint64_t signature = 0;

@@ -53,7 +53,7 @@ void AddPlayerDressing(SceneObject& avatar, SceneObject& body, const PlayerDress
   armor.mergeSkins = how.mergeSkins;
   armor.Initialize(body, std::string(how.profile), how.loadPart,
                    host ? host->Lookup().ArmorBindingLookup() : ArmorLookup());
-  if (host) armor.ConfigureLooks([host](std::string_view job) { return host->HasNetworkModel(job); });
+  if (host) armor.ConfigureLooks([host](std::string_view modelId) { return host->HasNetworkModel(modelId); });
 }
 
 }  // namespace orvessa

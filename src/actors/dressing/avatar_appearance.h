@@ -30,7 +30,7 @@ std::string_view NameOf(AvatarAppearancePhase phase);
 bool FirstTimeSaid(std::string_view topic, std::string text, std::size_t most);
 
 // Gives the inactive template of a weapon, a piece of armor or a look.
-using LoadPartTemplate = std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)>;
+using LoadPartTemplate = std::function<Task<Ref<SceneObject>>(std::string modelId, CancelToken)>;
 
 // Interface of the components that hold weapons, for players and NPCs.
 class IWeaponModels {

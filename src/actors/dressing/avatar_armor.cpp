@@ -199,10 +199,10 @@ void AvatarArmor::NoteMissing(int slot, int item) {
   error = Concat(L::T("Внешний вид брони отсутствует: "), item, " / ", profile, L::T(" / слот "), slot);
 }
 
-void AvatarArmor::LoadOnce(Loads& loads, const std::string& job, CancelToken token) {
-  if (loads.contains(job)) return;
+void AvatarArmor::LoadOnce(Loads& loads, const std::string& modelId, CancelToken token) {
+  if (loads.contains(modelId)) return;
   // Nobody awaits the load when an earlier one has failed.
-  loads.emplace(job, load(job, token)).first->second.Ignore();
+  loads.emplace(modelId, load(modelId, token)).first->second.Ignore();
 }
 
 Task<> AvatarArmor::StageArmor(std::vector<ArmorBinding> bindings, CancelToken token) {
@@ -257,14 +257,15 @@ void AvatarArmor::Fit(SceneObject& instance, const ArmorBindingPart& part, const
 std::vector<AvatarArmor::LookGroup> AvatarArmor::WantedLooks() const {
   std::vector<LookGroup> groups;
   if (!lookPublished) return groups;
-  CharacterLook::PartJobs hair;
-  look.HairJobs(profile, hair);
+  CharacterLook::PartModels hair;
+  look.HairModels(profile, hair);
   std::erase_if(hair, [&](const auto& half) { return !lookPublished(half.second); });
   if (!hair.empty()) {
     std::erase_if(hair, [&](const auto& half) { return hide.contains(half.first); });
     groups.push_back({{FrontHair, BackHair}, hair});
   }
-  if (const auto face = look.FaceJob(profile); face && lookPublished(*face)) groups.push_back({{"f"}, {{"fa", *face}}});
+  if (const auto face = look.FaceModel(profile); face && lookPublished(*face))
+    groups.push_back({{"f"}, {{"fa", *face}}});
   return groups;
 }
 
@@ -276,12 +277,12 @@ Task<> AvatarArmor::StageLook(CancelToken token) {
   Fitting();
   Loads loads;
   for (const LookGroup& group : groups)
-    for (const auto& [letter, job] : group.parts) LoadOnce(loads, job, token);
+    for (const auto& [letter, modelId] : group.parts) LoadOnce(loads, modelId, token);
 
   for (const LookGroup& group : groups) {
     std::vector<Ref<SceneObject>> originals;
     try {
-      for (const auto& [letter, job] : group.parts) originals.push_back(co_await loads.at(job));
+      for (const auto& [letter, modelId] : group.parts) originals.push_back(co_await loads.at(modelId));
     } catch (const CancelledError&) {
       throw;
     } catch (const std::exception& failure) {

@@ -35,7 +35,7 @@ class AvatarArmor final : public Component {
   void Initialize(SceneObject& model, std::string sourceProfile, LoadPartTemplate loader,
                   ArmorLookup appearanceLookup = {});
   // Sets the function that tells which looks the content has. Without it every body keeps its own hair and face.
-  void ConfigureLooks(std::function<bool(std::string_view job)> published) { lookPublished = std::move(published); }
+  void ConfigureLooks(std::function<bool(std::string_view modelId)> published) { lookPublished = std::move(published); }
   // Puts on the armor. Does nothing if it is unchanged, unless a retry is due. The body is bare until the new outfit is
   // ready.
   void Observe(const EquipmentAppearance& equipment);
@@ -78,7 +78,7 @@ class AvatarArmor final : public Component {
   // Looks that replace the same parts of the body are shown together or not at all.
   struct LookGroup {
     std::vector<std::string> replaces;
-    CharacterLook::PartJobs parts;
+    CharacterLook::PartModels parts;
   };
   using Loads = std::map<std::string, Task<Ref<SceneObject>>, std::less<>>;
 
@@ -92,7 +92,7 @@ class AvatarArmor final : public Component {
   void Fit(SceneObject& instance, const ArmorBindingPart& part, const SceneObject& original);
   std::vector<LookGroup> WantedLooks() const;
   Task<> StageLook(CancelToken token);
-  void LoadOnce(Loads& loads, const std::string& job, CancelToken token);
+  void LoadOnce(Loads& loads, const std::string& modelId, CancelToken token);
   SceneObject& Stage(const std::string& letter, Ref<SceneObject> original);
   void Publish();
   void Fail(const std::exception& failure);
@@ -106,7 +106,7 @@ class AvatarArmor final : public Component {
   std::string profile;
   LoadPartTemplate load;
   ArmorLookup lookup;
-  std::function<bool(std::string_view job)> lookPublished;
+  std::function<bool(std::string_view modelId)> lookPublished;
   std::vector<BodySkin> baseline;
   std::unique_ptr<ArmorFitting> fitting;
   Ref<AvatarSkinMerge> merge;

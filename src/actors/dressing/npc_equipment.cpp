@@ -84,7 +84,7 @@ Task<> NpcEquipment::Equip(NpcEquipmentAppearance appearance, CancelToken token)
     std::ranges::for_each(plan.problems, Report);
     for (const NpcHands::Planned& part : plan.parts) {
       GamePerformance::Increment("Actors.NpcEquipmentLoadRequests");
-      const Ref<SceneObject> original = co_await load(part.job, token);
+      const Ref<SceneObject> original = co_await load(part.modelId, token);
       const auto slot = co_await VisualPublicationScheduler::WaitAsync(token);
       if (token.IsCancelled() || !ownerCurrent()) throw CancelledError(token);
       const auto scope = GamePerformance::Measure("Actors.NpcEquipmentAttach");

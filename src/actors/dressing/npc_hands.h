@@ -17,7 +17,7 @@ class NpcHands {
  public:
   struct Planned {
     int item;
-    std::string job;
+    std::string modelId;
     Ref<SceneObject> anchor;
     float scale;
     bool left;

@@ -108,13 +108,15 @@ void ActorAttachmentVisual::ChangeMount(int npc, bool flying, const AttachmentSo
 }
 
 void ActorAttachmentVisual::Request(Creature& creature, const AttachmentSources& sources) {
-  const std::string job = creature.npc > 0 ? sources.job(creature.npc) : "";
-  if (job.empty()) return;
+  const std::string modelId = creature.npc > 0 ? sources.modelId(creature.npc) : "";
+  if (modelId.empty()) return;
   const CancelToken token = creature.request.emplace().Token();
-  Adopt(&creature, job, sources.load(job, token), &creature == &agathion ? sources.scale(creature.npc) : 0).Detach();
+  Adopt(&creature, modelId, sources.load(modelId, token), &creature == &agathion ? sources.scale(creature.npc) : 0)
+      .Detach();
 }
 
-Task<> ActorAttachmentVisual::Adopt(Creature* creature, std::string job, Task<Ref<SceneObject>> loading, float scale) {
+Task<> ActorAttachmentVisual::Adopt(Creature* creature, std::string modelId, Task<Ref<SceneObject>> loading,
+                                    float scale) {
   const CancelToken token = creature->request->Token();
   loading.Ignore();
   try {
@@ -127,8 +129,8 @@ Task<> ActorAttachmentVisual::Adopt(Creature* creature, std::string job, Task<Re
     if (creature == &agathion) FollowPose(agathion.renderers);
   } catch (const std::exception& error) {
     if (token.IsCancelled()) co_return;
-    LogWarning(creature == &mount ? "Mount native model unavailable · " : "Agathion model unavailable · ", job, " · ",
-               error.what());
+    LogWarning(creature == &mount ? "Mount native model unavailable · " : "Agathion model unavailable · ", modelId,
+               " · ", error.what());
   }
 }
 

@@ -23,8 +23,8 @@ class CubicVisual {
 
 // Sources of the models of mounts and companions. `npc` is a template id.
 struct AttachmentSources {
-  std::function<std::string(int npc)> job;  // returns an empty text when there is none
-  std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)> load;
+  std::function<std::string(int npc)> modelId;  // returns an empty text when there is none
+  std::function<Task<Ref<SceneObject>>(std::string modelId, CancelToken)> load;
   std::function<float(int npc)> scale;  // 0 for the model's own size
   // May return null, and is then called again later. Without an effect a cubic is shown as a coloured cube.
   std::function<std::unique_ptr<CubicVisual>(int cubicId, int index)> makeCubic;
@@ -80,7 +80,7 @@ class ActorAttachmentVisual final : public Component {
 
   void ChangeMount(int npc, bool flying, const AttachmentSources& sources);
   void Request(Creature& creature, const AttachmentSources& sources);
-  Task<> Adopt(Creature* creature, std::string job, Task<Ref<SceneObject>> loading, float scale);
+  Task<> Adopt(Creature* creature, std::string modelId, Task<Ref<SceneObject>> loading, float scale);
   void FindSeat();
   void SeatRider();
   void ObserveCubics(const WorldEntity& actor, const AttachmentSources& sources, double now);

@@ -10,7 +10,7 @@ namespace orvessa {
 ActorAttachments::ActorAttachments(const ClientState& client, ActorState& actors, const AssetGallery& host,
                                    ActorTemplates& templates, const ActorDresser& dresser)
     : client(client), actors(actors), host(host), templates(templates) {
-  sources.job = std::bind_front(&ActorAttachments::ResolveMountJob, this);
+  sources.modelId = std::bind_front(&ActorAttachments::ResolveMountModel, this);
   sources.load = std::bind_front(&ActorAttachments::MountTemplate, this);
   sources.scale = std::bind_front(&ActorDresser::NpcScale, &dresser);
 }
@@ -26,15 +26,15 @@ void ActorAttachments::UpdateAttachments() {
   }
 }
 
-std::string ActorAttachments::ResolveMountJob(int npc) const {
-  const std::string_view builtIn = NativeMountBank::Job(npc);
+std::string ActorAttachments::ResolveMountModel(int npc) const {
+  const std::string_view builtIn = NativeMountBank::ModelId(npc);
   return builtIn.empty() ? host.Lookup().NetworkNPCModel(npc).value_or("") : std::string(builtIn);
 }
 
-Task<Ref<SceneObject>> ActorAttachments::MountTemplate(std::string job, CancelToken token) {
-  if (host.HasNetworkModel(job)) return templates.EquipmentTemplate(std::move(job), std::move(token));
+Task<Ref<SceneObject>> ActorAttachments::MountTemplate(std::string modelId, CancelToken token) {
+  if (host.HasNetworkModel(modelId)) return templates.EquipmentTemplate(std::move(modelId), std::move(token));
   if (!nativeMounts) nativeMounts.emplace(*actors.avatars);
-  return nativeMounts->Load(std::move(job), std::move(token));
+  return nativeMounts->Load(std::move(modelId), std::move(token));
 }
 
 }  // namespace orvessa

@@ -24,9 +24,9 @@ class ActorAttachments {
   // Called after the avatars have been removed.
   void ResetAttachments() { nativeMounts.reset(); }
 
-  std::string ResolveMountJob(int npc) const;
+  std::string ResolveMountModel(int npc) const;
   // Returns the delivered template or else the built-in one. Also used for ships.
-  Task<Ref<SceneObject>> MountTemplate(std::string job, CancelToken token);
+  Task<Ref<SceneObject>> MountTemplate(std::string modelId, CancelToken token);
 
   AttachmentSources sources;  // `makeCubic` is for the effects to set
 

@@ -42,7 +42,7 @@ NativeMountBank::~NativeMountBank() {
   AvatarTemplateResources::CloseOwner(this);
 }
 
-std::string_view NativeMountBank::Job(int npc) {
+std::string_view NativeMountBank::ModelId(int npc) {
   return npc >= 12526 && npc <= 12528 ? "npc-12526" : npc == 12621 ? "npc-12621" : "";
 }
 

@@ -17,8 +17,8 @@ class NativeMountBank final : public MainTasks {
   // Also destroys all clones.
   ~NativeMountBank();
 
-  // Returns the mount's job; empty for any other NPC.
-  static std::string_view Job(int npc);
+  // Returns the id of the mount's model; empty for any other NPC.
+  static std::string_view ModelId(int npc);
   // An inactive template. DataError for one that is missing or damaged; the next call tries again.
   Task<Ref<SceneObject>> Load(std::string id, CancelToken token);
 

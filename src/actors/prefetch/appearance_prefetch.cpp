@@ -14,9 +14,9 @@ namespace {
 constexpr int MostPlanAttempts = 3, FreeSlotsForImport = 2;
 constexpr double PlanRetrySeconds = 5;
 
-// Returns the job of a key, which consists of the job, a bar, and the hash of its geometry.
-std::string_view JobOf(const AppearancePrefetchKey& key) {
-  return std::string_view(key.jobIdentity).substr(0, key.jobIdentity.rfind('|'));
+// Returns the id of the model that a key is for. Its identity is that id, a bar, and the hash of the geometry.
+std::string_view ModelIdOf(const AppearancePrefetchKey& key) {
+  return std::string_view(key.modelIdentity).substr(0, key.modelIdentity.rfind('|'));
 }
 
 }  // namespace
@@ -28,7 +28,7 @@ AppearancePrefetch::AppearancePrefetch(const Engine& engine, const ClientState& 
       actors(actors),
       host(host),
       templates(templates),
-      queue(std::bind_front(&AppearancePrefetch::PrepareAppearanceJob, this), client.clock) {}
+      queue(std::bind_front(&AppearancePrefetch::PrepareAppearanceModel, this), client.clock) {}
 
 AppearancePrefetch::~AppearancePrefetch() { ResetAppearancePrefetch(); }
 
@@ -89,7 +89,7 @@ bool AppearancePrefetch::Observe(const WorldEntity& actor, bool fromPacket) {
   receipts.emplace(actor.objectId, Receipt{++receiptGeneration, Nanoseconds(), fromPacket, profile, actor.equipment});
   if (fromPacket) nextPass = 0;
   const ShownActor* shown = actors.Find(actor.objectId);
-  if (shown && shown->job == templates.AvatarModel(actor).job) AppearanceBodyReady(actor);
+  if (shown && shown->modelId == templates.AvatarModel(actor).id) AppearanceBodyReady(actor);
   return true;
 }
 
@@ -147,8 +147,9 @@ Task<> AppearancePrefetch::Plan(int id) {
         std::string(receipt.profile), *receipt.equipment, token);
     if (token.IsCancelled()) co_return;
     std::vector<AppearancePrefetchKey> keys;
-    for (const std::string& job : plan.jobs)
-      keys.push_back({Concat(ownerGeneration), owner->identity, Concat(job, '|', models->Geometry(job).sha256)});
+    for (const std::string& modelId : plan.models)
+      keys.push_back(
+          {Concat(ownerGeneration), owner->identity, Concat(modelId, '|', models->Geometry(modelId).sha256)});
     receipt.keys = std::move(keys);
     receipt.missingBindings = plan.missingBindings;
     if (plan.missingBindings > 0)
@@ -186,9 +187,9 @@ void AppearancePrefetch::ReconcileAppearancePreparation() {
   nextReconcile = client.clock.Now() + AppearancePrefetchQueue::RetryDelaySeconds;
 }
 
-Task<std::int64_t> AppearancePrefetch::PrepareAppearanceJob(const AppearancePrefetchKey& key, CancelToken token) {
-  const std::string job(JobOf(key));
-  return host.Appearances().PrepareAppearanceFiles(owner, job, owner->models->Geometry(job), std::move(token));
+Task<std::int64_t> AppearancePrefetch::PrepareAppearanceModel(const AppearancePrefetchKey& key, CancelToken token) {
+  const std::string modelId(ModelIdOf(key));
+  return host.Appearances().PrepareAppearanceFiles(owner, modelId, owner->models->Geometry(modelId), std::move(token));
 }
 
 void AppearancePrefetch::ReportReady() {
@@ -235,17 +236,17 @@ void AppearancePrefetch::ImportPreparedAppearance() {
     const Receipt& receipt = receipts.at(id);
     if (!receipt.keys) continue;
     for (const AppearancePrefetchKey& key : *receipt.keys) {
-      if (queue.IsPrepared(key) && ImportAppearanceTemplate(JobOf(key))) return;
+      if (queue.IsPrepared(key) && ImportAppearanceTemplate(ModelIdOf(key))) return;
     }
   }
 }
 
-bool AppearancePrefetch::ImportAppearanceTemplate(std::string_view job) {
-  if (templates.IsLoaded(job) || templates.IsLoading(job) || !templates.AvatarLoadDue(job) ||
-      templates.TrimmedWithin(job, PrefetchReimportDelay) || !host.HasNetworkModel(job))
+bool AppearancePrefetch::ImportAppearanceTemplate(std::string_view modelId) {
+  if (templates.IsLoaded(modelId) || templates.IsLoading(modelId) || !templates.AvatarLoadDue(modelId) ||
+      templates.TrimmedWithin(modelId, PrefetchReimportDelay) || !host.HasNetworkModel(modelId))
     return false;
   GamePerformance::Increment("Actors.AppearancePrefetchImports");
-  templates.RequestTemplate(std::string(job), ActorTemplates::Priority::Appearance);
+  templates.RequestTemplate(std::string(modelId), ActorTemplates::Priority::Appearance);
   return true;
 }
 

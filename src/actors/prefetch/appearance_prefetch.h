@@ -55,11 +55,11 @@ class AppearancePrefetch final : public MainTasks {
   void ReconcileAppearancePreparation();
   void ReportReady();
   void ImportPreparedAppearance();
-  bool ImportAppearanceTemplate(std::string_view job);
+  bool ImportAppearanceTemplate(std::string_view modelId);
   bool NeedsPlan(int id) const;
   Task<> ResolveAppearancePreparation(std::vector<int> ids);
   Task<> Plan(int id);
-  Task<std::int64_t> PrepareAppearanceJob(const AppearancePrefetchKey& key, CancelToken token);
+  Task<std::int64_t> PrepareAppearanceModel(const AppearancePrefetchKey& key, CancelToken token);
   void FlushAppearancePrefetch();
 
   const Engine& engine;

@@ -12,11 +12,11 @@ namespace {
 constexpr int WeaponSchema = 3;
 constexpr const char* Legs = "l";
 
-void Add(AppearancePrefetchPlan& plan, const std::string& job) {
-  if (std::ranges::count(plan.jobs, job)) return;
-  if (plan.jobs.size() >= AppearancePrefetchQueue::MaximumJobsPerActor)
+void Add(AppearancePrefetchPlan& plan, const std::string& modelId) {
+  if (std::ranges::count(plan.models, modelId)) return;
+  if (plan.models.size() >= AppearancePrefetchQueue::MaximumModelsPerActor)
     throw InvalidOperationError("Appearance exceeds preparation bound");
-  plan.jobs.push_back(job);
+  plan.models.push_back(modelId);
 }
 
 void AddWeapons(AppearancePrefetchPlan& plan, const WeaponLookup& weapons, const EquipmentAppearance& appearance) {

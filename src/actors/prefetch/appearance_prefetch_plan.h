@@ -14,7 +14,7 @@ struct AppearancePrefetchPlan {
   static Task<AppearancePrefetchPlan> Resolve(WeaponLookup weapons, ArmorLookup armor, std::string profile,
                                               EquipmentAppearance appearance, CancelToken token);
 
-  std::vector<std::string> jobs;
+  std::vector<std::string> models;
   int missingBindings = 0;  // items without a model
 };
 

@@ -17,7 +17,7 @@ bool IsIdentity(std::string_view text) { return !IsBlank(text) && Length16(text)
 }  // namespace
 
 bool AppearancePrefetchKey::IsValid() const {
-  return IsIdentity(sessionIdentity) && IsIdentity(contentIdentity) && IsIdentity(jobIdentity);
+  return IsIdentity(sessionIdentity) && IsIdentity(contentIdentity) && IsIdentity(modelIdentity);
 }
 
 AppearancePrefetchQueue::~AppearancePrefetchQueue() {
@@ -37,7 +37,7 @@ void AppearancePrefetchQueue::Reset(std::string sessionIdentity, std::string con
 
 void AppearancePrefetchQueue::Reconcile(std::span<const AppearancePrefetchInterest> interests) {
   if (session.empty()) throw InvalidOperationError("Reset with exact identities before selecting actors");
-  if (interests.size() > MaximumActors * MaximumJobsPerActor)
+  if (interests.size() > MaximumActors * MaximumModelsPerActor)
     throw ArgumentError("Selected appearance interests exceed actor/job limits");
   Select(Wanted(interests));
   Fill();
@@ -49,7 +49,7 @@ std::vector<AppearancePrefetchKey> AppearancePrefetchQueue::Wanted(
     std::span<const AppearancePrefetchInterest> interests) {
   struct Actor {
     std::int64_t generation;
-    std::set<std::string_view> jobs{};
+    std::set<std::string_view> models{};
   };
   std::map<std::int64_t, Actor> actors;
   std::set<std::string_view> seen;
@@ -64,10 +64,10 @@ std::vector<AppearancePrefetchKey> AppearancePrefetchQueue::Wanted(
     } else if (key.sessionIdentity != session || key.contentIdentity != content) {
       ++stale;
     } else {
-      actor.jobs.insert(key.jobIdentity);
-      if (actor.jobs.size() > MaximumJobsPerActor)
+      actor.models.insert(key.modelIdentity);
+      if (actor.models.size() > MaximumModelsPerActor)
         throw ArgumentError("One actor has more than twelve appearance jobs");
-      if (seen.insert(key.jobIdentity).second) wanted.push_back(key);
+      if (seen.insert(key.modelIdentity).second) wanted.push_back(key);
     }
   }
   totals.missingBindings += missing;
@@ -82,9 +82,9 @@ void AppearancePrefetchQueue::Select(std::vector<Key> wanted) {
   for (const Key& key : order) {
     if (before.contains(key)) {
       selected.insert(before.extract(key));
-    } else if (const std::int64_t* bytes = completed.Find(key.jobIdentity)) {
+    } else if (const std::int64_t* bytes = completed.Find(key.modelIdentity)) {
       selected[key].prepared = true;
-      completed.MoveToEnd(key.jobIdentity);
+      completed.MoveToEnd(key.modelIdentity);
       ++totals.cacheHits;
       Emit({Kind::CacheHit, key, *bytes});
     } else {
@@ -148,7 +148,7 @@ void AppearancePrefetchQueue::Finish(AppearancePrefetchEvent outcome) {
   if (selection.prepared) {
     ++totals.prepared;
     totals.bytes += outcome.bytes;
-    completed.Set(work.key.jobIdentity, outcome.bytes);
+    completed.Set(work.key.modelIdentity, outcome.bytes);
     if (completed.size() > CompletedCapacity) completed.Remove(std::string(completed.begin()->first));
   } else {
     ++totals.failures;
@@ -169,7 +169,7 @@ void AppearancePrefetchQueue::Emit(AppearancePrefetchEvent event) {
 
 bool AppearancePrefetchQueue::IsPrepared(const Key& key) const {
   if (const auto found = selected.find(key); found != selected.end()) return found->second.prepared;
-  return key.sessionIdentity == session && key.contentIdentity == content && completed.Contains(key.jobIdentity);
+  return key.sessionIdentity == session && key.contentIdentity == content && completed.Contains(key.modelIdentity);
 }
 
 AppearancePrefetchSnapshot AppearancePrefetchQueue::Snapshot() const {

@@ -18,7 +18,7 @@ struct AppearancePrefetchKey {
   bool IsValid() const;
   auto operator<=>(const AppearancePrefetchKey&) const = default;
 
-  std::string sessionIdentity, contentIdentity, jobIdentity;
+  std::string sessionIdentity, contentIdentity, modelIdentity;
 };
 
 // Request by an actor, for one generation of its appearance, to prepare a key.
@@ -51,7 +51,7 @@ struct AppearancePrefetchSnapshot {
 // three times.
 class AppearancePrefetchQueue final : public MainTasks {
  public:
-  static constexpr std::size_t MaximumActors = 256, MaximumJobsPerActor = 12;
+  static constexpr std::size_t MaximumActors = 256, MaximumModelsPerActor = 12;
   static constexpr std::size_t PendingCapacity = 32, CompletedCapacity = 128, EventCapacity = 64;
   static constexpr int MaximumAttempts = 3;
   static constexpr double RetryDelaySeconds = 5;
@@ -102,7 +102,7 @@ class AppearancePrefetchQueue final : public MainTasks {
   std::deque<Key> pending;
   std::optional<Running> running;
   Task<> pump = Task<>::Done();
-  OrderedMap<std::string, std::int64_t> completed;  // bytes by job, the least recently used first
+  OrderedMap<std::string, std::int64_t> completed;  // bytes by model, the least recently used first
   std::deque<AppearancePrefetchEvent> events;
   AppearancePrefetchSnapshot totals;
 };

@@ -98,14 +98,14 @@ void ActorSelection::RemoveOutsiders(double now) {
 
 // ---- Models
 
-// Returns the job that the actor is waiting for; null when there is none.
+// Returns the id of the model that the actor is waiting for; null when there is none.
 const std::string* ActorSelection::MissingModel(int id) {
   const WorldEntity* actor = client.stores.world.Find(id);
   if (!actor) return nullptr;
   const ActorTemplates::Model& model = templates.AvatarModel(*actor);
   const ShownActor* shown = actors.Find(id);
-  const bool has = (shown && shown->job == model.job) || templates.IsLoaded(model.job);
-  return model.published && !has && templates.AvatarLoadDue(model.job) ? &model.job : nullptr;
+  const bool has = (shown && shown->modelId == model.id) || templates.IsLoaded(model.id);
+  return model.published && !has && templates.AvatarLoadDue(model.id) ? &model.id : nullptr;
 }
 
 bool ActorSelection::IsTooFarToImport(int id) const {
@@ -113,14 +113,17 @@ bool ActorSelection::IsTooFarToImport(int id) const {
 }
 
 bool ActorSelection::NeedsActorTemplate(int id) {
-  const std::string* job = MissingModel(id);
-  return job && !IsTooFarToImport(id) && (!templates.IsLoading(*job) || templates.Gate().CanPromoteQueued(*job));
+  const std::string* modelId = MissingModel(id);
+  return modelId && !IsTooFarToImport(id) &&
+         (!templates.IsLoading(*modelId) || templates.Gate().CanPromoteQueued(*modelId));
 }
 
 bool ActorSelection::NeedsDeferredFiles(int id) {
-  const std::string* job = IsTooFarToImport(id) ? MissingModel(id) : nullptr;
-  if (!job || templates.IsLoading(*job) || templates.FilesReady(*job) || deferredPreparing.contains(*job)) return false;
-  const auto retry = deferredRetryAt.find(*job);
+  const std::string* modelId = IsTooFarToImport(id) ? MissingModel(id) : nullptr;
+  if (!modelId || templates.IsLoading(*modelId) || templates.FilesReady(*modelId) ||
+      deferredPreparing.contains(*modelId))
+    return false;
+  const auto retry = deferredRetryAt.find(*modelId);
   return retry == deferredRetryAt.end() || client.clock.Now() >= retry->second;
 }
 
@@ -141,17 +144,17 @@ void ActorSelection::ScheduleVisibleActorLoads() {
   }
 }
 
-Task<> ActorSelection::PrepareDeferredFiles(std::string job) {
-  deferredPreparing.insert(job);
-  const AtExit done([&] { deferredPreparing.erase(job); });
+Task<> ActorSelection::PrepareDeferredFiles(std::string modelId) {
+  deferredPreparing.insert(modelId);
+  const AtExit done([&] { deferredPreparing.erase(modelId); });
   try {
-    co_await templates.PrepareTemplateFiles(job, templates.OwnerToken());
+    co_await templates.PrepareTemplateFiles(modelId, templates.OwnerToken());
     GamePerformance::Increment("Actors.DeferredFilesPrepared");
   } catch (const CancelledError&) {
   } catch (const std::exception& error) {
-    deferredRetryAt[job] = client.clock.Now() + DeferredRetrySeconds;
+    deferredRetryAt[modelId] = client.clock.Now() + DeferredRetrySeconds;
     if (engine.device.facts.isDevelopmentBuild)
-      LogWarning("OVActorFiles deferred prepare failed · ", job, " · ", error.what());
+      LogWarning("OVActorFiles deferred prepare failed · ", modelId, " · ", error.what());
   }
 }
 

@@ -47,7 +47,7 @@ class ActorSelection final : public MainTasks {
   bool IsTooFarToImport(int id) const;
   bool NeedsActorTemplate(int id);
   bool NeedsDeferredFiles(int id);
-  Task<> PrepareDeferredFiles(std::string job);
+  Task<> PrepareDeferredFiles(std::string modelId);
 
   const Engine& engine;
   const ClientState& client;

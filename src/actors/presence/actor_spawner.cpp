@@ -36,23 +36,23 @@ ShownActor* ActorSpawner::Present(WorldEntity& actor) {
   const ActorTemplates::Model& model = with.templates.AvatarModel(actor);
   ShownActor* shown = actors.Find(id);
   const bool hasAvatar = shown && !shown->IsLogicalAnchor() && shown->avatar;
-  if (hasAvatar && shown->job == model.job) return shown;
+  if (hasAvatar && shown->modelId == model.id) return shown;
 
   const std::string_view bare = actor.isNpc ? std::string_view() : ActorTemplates::ResolveCharacterModel(actor);
-  if (hasAvatar && ShowsPlaceholder(actors, bare, shown->job, model.job, budget.CanStart())) return shown;
-  if (model.published && with.templates.IsLoaded(model.job) && ShowActor(actor, model.job)) return nullptr;
+  if (hasAvatar && ShowsPlaceholder(actors, bare, shown->modelId, model.id, budget.CanStart())) return shown;
+  if (model.published && with.templates.IsLoaded(model.id) && ShowActor(actor, model.id)) return nullptr;
   // A placeholder that could not be replaced in this frame stays.
-  if (shown = actors.Find(id); hasAvatar && shown && shown->job == bare) return shown;
+  if (shown = actors.Find(id); hasAvatar && shown && shown->modelId == bare) return shown;
 
   if (shown && !(actor.isNpc && shown->IsLogicalAnchor())) RemoveVisible(id);
   if (actor.isNpc) {
-    const std::string_view reason = model.job.empty()                         ? NpcLogicalAnchor::BindingUnavailable
-                                    : !model.published                        ? NpcLogicalAnchor::NotPublished
-                                    : with.templates.IsUnavailable(model.job) ? NpcLogicalAnchor::LoadFailed
-                                                                              : NpcLogicalAnchor::Loading;
-    if (actors.Find(id) || !with.templates.IsLoaded(model.job) || retryAt.contains(id))
+    const std::string_view reason = model.id.empty()                         ? NpcLogicalAnchor::BindingUnavailable
+                                    : !model.published                       ? NpcLogicalAnchor::NotPublished
+                                    : with.templates.IsUnavailable(model.id) ? NpcLogicalAnchor::LoadFailed
+                                                                             : NpcLogicalAnchor::Loading;
+    if (actors.Find(id) || !with.templates.IsLoaded(model.id) || retryAt.contains(id))
       PresentNpcLogicalAnchor(actor, reason);
-  } else if (const auto placeholder = TryPlaceholderJob(actors, bare, model.job)) {
+  } else if (const auto placeholder = TryPlaceholderModel(actors, bare, model.id)) {
     if (ShowActor(actor, *placeholder)) GamePerformance::Increment("Actors.PlaceholderBodies");
   }
   return nullptr;
@@ -75,30 +75,30 @@ void ActorSpawner::PresentNpcLogicalAnchor(const WorldEntity& npc, std::string_v
   shown->headingRevision = npc.headingRevision;
 }
 
-// Replaces what is shown for the actor. Returns false when the actor is not shown with that job afterwards.
-bool ActorSpawner::ShowActor(WorldEntity& actor, std::string_view job) {
+// Replaces what is shown for the actor. Returns false when the actor is not shown with that model afterwards.
+bool ActorSpawner::ShowActor(WorldEntity& actor, std::string_view modelId) {
   const int id = actor.objectId;
   if (const auto retry = retryAt.find(id); retry != retryAt.end() && client.clock.Now() < retry->second) return false;
   const auto publication = budget.CanStart() ? VisualPublicationScheduler::TryBegin() : std::nullopt;
   if (!publication) return false;
   const std::int64_t started = Nanoseconds();
   try {
-    Spawn(actor, job);
+    Spawn(actor, modelId);
     retryAt.erase(id);
   } catch (const std::exception& error) {
     retryAt[id] = client.clock.Now() + RetrySeconds;
-    WarnOnce(Concat("OVActors spawn failed · ", job, " · ", error.what()));
+    WarnOnce(Concat("OVActors spawn failed · ", modelId, " · ", error.what()));
   }
   budget.Complete(SecondsSince(started));
   GamePerformance::Counter("Actors.PublicationFrameUs", std::int64_t(budget.Seconds() * 1e6));
   GamePerformance::Counter("Actors.PublicationsThisFrame", budget.Published());
   const ShownActor* shown = actors.Find(id);
-  return shown && shown->job == job;
+  return shown && shown->modelId == modelId;
 }
 
-void ActorSpawner::Spawn(WorldEntity& actor, std::string_view job, Ground ground) {
+void ActorSpawner::Spawn(WorldEntity& actor, std::string_view modelId, Ground ground) {
   const auto scope = GamePerformance::Measure("Actors.Spawn");
-  const auto stall = StallStageLog::Begin("actors.Spawn", "sync_elapsed", job);
+  const auto stall = StallStageLog::Begin("actors.Spawn", "sync_elapsed", modelId);
   const bool own = actor.objectId == client.stores.world.PlayerId();
   PlayerControl& control = *actors.control;
   if (own && control.PlayerUsesGround()) {
@@ -108,11 +108,11 @@ void ActorSpawner::Spawn(WorldEntity& actor, std::string_view job, Ground ground
     if (!ready || control.GroundBlocked())
       return control.BlockPlayerGround(L::T("Ожидание поверхности для персонажа…"), position);
   }
-  SceneObject* original = with.templates.Use(job);
+  SceneObject* original = with.templates.Use(modelId);
   if (!original) return;
 
   ShownActor made;
-  made.job = job;
+  made.modelId = modelId;
   try {
     Assemble(actor, *original, made);
   } catch (...) {
@@ -126,7 +126,7 @@ void ActorSpawner::Spawn(WorldEntity& actor, std::string_view job, Ground ground
   // ActorPass dresses other players once they are near enough.
   if (own || actor.isNpc) ObserveActorAppearance(actor, shown);
   GamePerformance::Increment("Actors.Spawned");
-  if (!actor.isNpc && job == with.templates.AvatarModel(actor).job) BodyReady.Raise(actor);
+  if (!actor.isNpc && modelId == with.templates.AvatarModel(actor).id) BodyReady.Raise(actor);
 }
 
 void ActorSpawner::Assemble(WorldEntity& actor, SceneObject& original, ShownActor& shown) {
@@ -174,7 +174,7 @@ void ActorSpawner::ObserveActorAppearance(const WorldEntity& actor, ShownActor& 
     try {
       component.Observe(appearance);
     } catch (const std::exception& error) {
-      WarnOnce(Concat("OVActors appearance refused · ", shown.job, " · ", error.what()));
+      WarnOnce(Concat("OVActors appearance refused · ", shown.modelId, " · ", error.what()));
     }
   };
   if (NpcEquipment* hands = view.npc.Get()) {

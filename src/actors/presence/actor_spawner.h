@@ -49,7 +49,7 @@ class ActorSpawner {
   ShownActor* Present(WorldEntity& actor);
   // Creates the avatar regardless of the budget, and throws on failure. Creates nothing without the template. Without
   // ground under the own character it creates nothing either, and blocks the player's movement.
-  void Spawn(WorldEntity& actor, std::string_view job, Ground ground = Ground::Streamed);
+  void Spawn(WorldEntity& actor, std::string_view modelId, Ground ground = Ground::Streamed);
   // Passes the actor's equipment to its components, if it has changed.
   void ObserveActorAppearance(const WorldEntity& actor, ShownActor& shown);
   const ActorPublicationBudget& Budget() const { return budget; }
@@ -74,7 +74,7 @@ class ActorSpawner {
   };
 
   void PresentNpcLogicalAnchor(const WorldEntity& npc, std::string_view reason);
-  bool ShowActor(WorldEntity& actor, std::string_view job);
+  bool ShowActor(WorldEntity& actor, std::string_view modelId);
   void Assemble(WorldEntity& actor, SceneObject& original, ShownActor& shown);
   void RetireAvatar(ShownActor shown);
   bool StillPending(const PendingRemoval& removal) const;

@@ -24,7 +24,7 @@ namespace {
 enum Race { Human, Elf, DarkElf, Orc, Dwarf };
 
 constexpr double RetryPollSeconds = 0.25, MemoryPauseSeconds = 30;
-constexpr std::size_t MostRememberedJobs = 1024;
+constexpr std::size_t MostRememberedModels = 1024;
 constexpr int DeepestCause = 5;
 
 bool IsHumanMystic(int classId) { return (classId >= 10 && classId <= 18) || (classId >= 94 && classId <= 98); }
@@ -92,23 +92,23 @@ std::string_view ActorTemplates::ResolveCharacterModel(const WorldEntity& entity
   return ResolveCharacterModel(entity.race, entity.sex, entity.classId);
 }
 
-std::string_view ActorTemplates::CharacterProfile(std::string_view job) {
-  return job.starts_with(BodyPrefix) ? job.substr(BodyPrefix.size()) : job;
+std::string_view ActorTemplates::CharacterProfile(std::string_view modelId) {
+  return modelId.starts_with(BodyPrefix) ? modelId.substr(BodyPrefix.size()) : modelId;
 }
 
-std::string ActorTemplates::ResolveModel(std::string_view job) const {
-  if (job.starts_with(BodyPrefix)) {
-    std::string equipped = Concat(EquippedPrefix, CharacterProfile(job));
+std::string ActorTemplates::ResolveModel(std::string_view modelId) const {
+  if (modelId.starts_with(BodyPrefix)) {
+    std::string equipped = Concat(EquippedPrefix, CharacterProfile(modelId));
     if (host.HasNetworkModel(equipped)) return equipped;
   }
-  return std::string(job);
+  return std::string(modelId);
 }
 
 const ActorTemplates::Model& ActorTemplates::AvatarModel(const WorldEntity& entity) {
-  const auto known = [&](auto& models, auto key, const auto& findJob) -> const Model& {
+  const auto known = [&](auto& models, auto key, const auto& findId) -> const Model& {
     if (const auto found = models.find(key); found != models.end()) return found->second;
-    const std::string job = findJob();
-    return models[key] = {job, !job.empty() && host.HasNetworkModel(job)};
+    const std::string modelId = findId();
+    return models[key] = {modelId, !modelId.empty() && host.HasNetworkModel(modelId)};
   };
   if (!entity.isNpc)
     return known(characterModels, ResolveCharacterModel(entity), [&] { return WorldCharacterModel(entity); });
@@ -118,13 +118,13 @@ const ActorTemplates::Model& ActorTemplates::AvatarModel(const WorldEntity& enti
 
 // ---- Loading
 
-Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string job, CancelToken token, Priority priority) {
+Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string modelId, CancelToken token, Priority priority) {
   co_await host.StartupEnded().Until(token);
-  if (!host.HasNetworkModel(job))
-    throw InvalidOperationError(Concat(L::T("Модель выбранной расы отсутствует в выпуске ресурсов"), ": ", job));
+  if (!host.HasNetworkModel(modelId))
+    throw InvalidOperationError(Concat(L::T("Модель выбранной расы отсутствует в выпуске ресурсов"), ": ", modelId));
   std::exception_ptr cause;
   try {
-    if (const Ref<SceneObject> original = co_await Obtain(job, token, priority)) co_return original;
+    if (const Ref<SceneObject> original = co_await Obtain(modelId, token, priority)) co_return original;
   } catch (const std::exception&) {
     token.ThrowIfCancelled();
     cause = std::current_exception();
@@ -133,50 +133,50 @@ Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string job, CancelToken
   throw InvalidOperationError(full ? full->Message() : L::T("Не удалось загрузить модель персонажа"), cause);
 }
 
-Task<Ref<SceneObject>> ActorTemplates::EquipmentTemplate(std::string job, CancelToken token) {
+Task<Ref<SceneObject>> ActorTemplates::EquipmentTemplate(std::string modelId, CancelToken token) {
   const std::int64_t started = Nanoseconds();
-  GamePerformance::Increment(IsLoaded(job) ? "Actors.EquipmentTemplateCacheHits"
-                                           : "Actors.EquipmentTemplateCacheMisses");
-  const Ref<SceneObject> original = co_await Obtain(job, token, Priority::Appearance);
+  GamePerformance::Increment(IsLoaded(modelId) ? "Actors.EquipmentTemplateCacheHits"
+                                               : "Actors.EquipmentTemplateCacheMisses");
+  const Ref<SceneObject> original = co_await Obtain(modelId, token, Priority::Appearance);
   GamePerformance::Counter("Actors.EquipmentTemplateWaitUs", PerformanceWallUs(started));
-  if (!original) throw InvalidOperationError("Weapon model unavailable: " + job);
+  if (!original) throw InvalidOperationError("Weapon model unavailable: " + modelId);
   co_return original;
 }
 
-Task<Ref<SceneObject>> ActorTemplates::NpcEquipmentTemplate(std::string job, CancelToken token) {
+Task<Ref<SceneObject>> ActorTemplates::NpcEquipmentTemplate(std::string modelId, CancelToken token) {
   token.ThrowIfCancelled();
-  if (!host.HasNetworkModel(job) || IsUnavailable(job))
-    throw DataError("NPC weapon model absent from current release: " + job);
-  const Ref<SceneObject> original = co_await Obtain(job, token, Priority::Appearance);
-  if (!original) throw DataError("NPC weapon model rejected: " + job);
+  if (!host.HasNetworkModel(modelId) || IsUnavailable(modelId))
+    throw DataError("NPC weapon model absent from current release: " + modelId);
+  const Ref<SceneObject> original = co_await Obtain(modelId, token, Priority::Appearance);
+  if (!original) throw DataError("NPC weapon model rejected: " + modelId);
   co_return original;
 }
 
 Task<> ActorTemplates::LoadStartupBodies(CancelToken token) {
   const std::vector<std::string> bodies = host.Lookup().MobileStartupBodies();
   try {
-    for (const std::string& job : bodies) co_await Obtain(job, token, Priority::Body);
+    for (const std::string& modelId : bodies) co_await Obtain(modelId, token, Priority::Body);
   } catch (const ResourceBudgetExceededException&) {
     // The remaining bodies are loaded when they are needed.
   }
 }
 
-void ActorTemplates::RequestTemplate(const std::string& job, Priority priority) {
-  if (!IsLoaded(job) && AvatarLoadDue(job)) Join(job, priority, false);
+void ActorTemplates::RequestTemplate(const std::string& modelId, Priority priority) {
+  if (!IsLoaded(modelId) && AvatarLoadDue(modelId)) Join(modelId, priority, false);
 }
 
-// Returns null for a job that was given up. Throws the failure of a load that it has waited for.
-Task<Ref<SceneObject>> ActorTemplates::Obtain(std::string job, CancelToken token, Priority priority) {
+// Returns null for a model that was given up. Throws the failure of a load that it has waited for.
+Task<Ref<SceneObject>> ActorTemplates::Obtain(std::string modelId, CancelToken token, Priority priority) {
   for (;;) {
     token.ThrowIfCancelled();
     EnsureAvatarContentOwner();
-    if (SceneObject* original = Use(job)) co_return original;
-    if (IsUnavailable(job)) co_return nullptr;
-    if (!AvatarLoadDue(job)) {
+    if (SceneObject* original = Use(modelId)) co_return original;
+    if (IsUnavailable(modelId)) co_return nullptr;
+    if (!AvatarLoadDue(modelId)) {
       co_await Delay(RetryPollSeconds, token, client.clock);
       continue;
     }
-    const std::shared_ptr<Load> load = Join(job, priority, token.CanBeCancelled());
+    const std::shared_ptr<Load> load = Join(modelId, priority, token.CanBeCancelled());
     const AtExit leave([&] {
       if (--load->wanted == 0) load->cancel.Cancel();
     });
@@ -185,47 +185,48 @@ Task<Ref<SceneObject>> ActorTemplates::Obtain(std::string job, CancelToken token
   }
 }
 
-std::shared_ptr<ActorTemplates::Load> ActorTemplates::Join(const std::string& job, Priority priority, bool awaited) {
-  const auto [entry, isNew] = loading.try_emplace(job);
+std::shared_ptr<ActorTemplates::Load> ActorTemplates::Join(const std::string& modelId, Priority priority,
+                                                           bool awaited) {
+  const auto [entry, isNew] = loading.try_emplace(modelId);
   if (isNew) entry->second = std::make_shared<Load>(Load{CancelSource(avatarLoads.Token())});
   const std::shared_ptr<Load> load = entry->second;
   ++load->wanted;
   if (priority == Priority::Body) {
     load->body = true;
     load->urgent |= awaited;
-    gate.TryPromoteQueued(job);
+    gate.TryPromoteQueued(modelId);
   }
-  if (isNew) Run(job, load).Detach();
+  if (isNew) Run(modelId, load).Detach();
   return load;
 }
 
-Task<> ActorTemplates::Run(std::string job, std::shared_ptr<Load> load) {
+Task<> ActorTemplates::Run(std::string modelId, std::shared_ptr<Load> load) {
   const AtExit end([&] {
-    loading.erase(job);
+    loading.erase(modelId);
     load->ended.SetResult();
   });
   try {
-    const Ref<SceneObject> original = co_await Import(job, load);
+    const Ref<SceneObject> original = co_await Import(modelId, load);
     EnsureAvatarContentOwner();
     if (load->cancel.IsCancelled()) co_return AvatarTemplateResources::Retire(original);
-    Publish(job, *original);
+    Publish(modelId, *original);
     GamePerformance::Counter("Actors.TemplateRequestToPublishUs", PerformanceWallUs(load->requested));
   } catch (const std::exception& error) {
     if (load->cancel.IsCancelled()) co_return;
     load->failure = std::current_exception();
-    NoteFailure(job, error);
+    NoteFailure(modelId, error);
   }
 }
 
-Task<Ref<SceneObject>> ActorTemplates::Import(std::string job, std::shared_ptr<Load> load) {
+Task<Ref<SceneObject>> ActorTemplates::Import(std::string modelId, std::shared_ptr<Load> load) {
   const CancelToken token = load->cancel.Token();
-  co_await PrepareTemplateFiles(job, token);
+  co_await PrepareTemplateFiles(modelId, token);
 
   ++backlog;
   const AtExit done([this] { --backlog; });
   // A third body joins the queue for equipment, and moves up when it is requested again.
-  std::optional<AvatarTemplateLoadGate::Lease> lease = load->body ? gate.TryAcquireBody(job) : std::nullopt;
-  if (!lease) lease.emplace(gate.AcquireAppearance(job));
+  std::optional<AvatarTemplateLoadGate::Lease> lease = load->body ? gate.TryAcquireBody(modelId) : std::nullopt;
+  if (!lease) lease.emplace(gate.AcquireAppearance(modelId));
   co_await lease->Granted().Until(token);
   token.ThrowIfCancelled();
   const std::int64_t waited = PerformanceWallUs(load->requested), started = Nanoseconds();
@@ -235,45 +236,45 @@ Task<Ref<SceneObject>> ActorTemplates::Import(std::string job, std::shared_ptr<L
   {
     const auto priority = WorldLoadPriority::Use(load->urgent && PerfFlags::bodyFirst ? WorldLoadPriority::Immediate
                                                                                       : WorldLoadPriority::Current());
-    const auto owner = CompactAnimationAddon::UseImportOwner(job);
-    import = host.Models().LoadNetworkAvatar(job, shelf, token);
+    const auto owner = CompactAnimationAddon::UseImportOwner(modelId);
+    import = host.Models().LoadNetworkAvatar(modelId, shelf, token);
   }
   const Ref<SceneObject> original = co_await import;
   GamePerformance::Counter("Actors.TemplateImportWallUs", PerformanceWallUs(started));
   GamePerformance::Increment("Actors.TemplateImportsCompleted");
-  LoadProfiler::SpanSince("avatar", job, started, -1, -1, Concat("slotWait=", waited / 1000));
+  LoadProfiler::SpanSince("avatar", modelId, started, -1, -1, Concat("slotWait=", waited / 1000));
   co_return original;
 }
 
-Task<> ActorTemplates::PrepareTemplateFiles(std::string job, CancelToken token) {
-  if (FilesReady(job)) co_return;
+Task<> ActorTemplates::PrepareTemplateFiles(std::string modelId, CancelToken token) {
+  if (FilesReady(modelId)) co_return;
   const std::int64_t started = Nanoseconds();
   Permit lane;
-  if (!host.Models().NetworkAvatarFilesInFlight(job)) {
+  if (!host.Models().NetworkAvatarFilesInFlight(modelId)) {
     GamePerformance::Counter("Actors.TemplateDownloadWaiters", ++downloadWaiters);
     const AtExit admitted([this] { GamePerformance::Counter("Actors.TemplateDownloadWaiters", --downloadWaiters); });
     lane = co_await downloadLanes.Acquire(token);
   }
-  co_await host.Models().PrepareNetworkAvatarFiles(job, token);
+  co_await host.Models().PrepareNetworkAvatarFiles(modelId, token);
   GamePerformance::Counter("Actors.TemplateDownloadUs", PerformanceWallUs(started));
-  if (filesReady.size() >= MostRememberedJobs) filesReady.clear();
-  filesReady.insert(job);
+  if (filesReady.size() >= MostRememberedModels) filesReady.clear();
+  filesReady.insert(modelId);
 }
 
-void ActorTemplates::Publish(const std::string& job, SceneObject& original) {
+void ActorTemplates::Publish(const std::string& modelId, SceneObject& original) {
   const std::int64_t started = Nanoseconds();
   original.SetActive(false);
-  if (trimmedAt.contains(job)) GamePerformance::Increment("Actors.TemplateReimports");
-  actors.templates[job] = original;
-  retries.Succeeded(job);
-  Use(job);
+  if (trimmedAt.contains(modelId)) GamePerformance::Increment("Actors.TemplateReimports");
+  actors.templates[modelId] = original;
+  retries.Succeeded(modelId);
+  Use(modelId);
   TrimTemplateCache();
   GamePerformance::Counter("Actors.TemplatePostImportToPublishUs", PerformanceWallUs(started));
   GamePerformance::Increment("Actors.TemplatesPublished");
 }
 
-void ActorTemplates::NoteFailure(const std::string& job, const std::exception& error) {
-  filesReady.erase(job);
+void ActorTemplates::NoteFailure(const std::string& modelId, const std::exception& error) {
+  filesReady.erase(modelId);
   if (IsExactly<ResourceBudgetExceededException>(error)) {
     bodies.TrimUnused();
     TrimTemplateCache(0);
@@ -281,32 +282,32 @@ void ActorTemplates::NoteFailure(const std::string& job, const std::exception& e
   }
   // A cancellation that no caller requested comes from the host, which is changing its content.
   if (TransientAvatarFailure(error) || dynamic_cast<const CancelledError*>(&error)) {
-    retries.Failed(job, client.clock.Now());
+    retries.Failed(modelId, client.clock.Now());
   } else {
-    unavailable.insert(job);
-    CrashReports::Report("model-load", "hidden for session: " + job, DescribeCauses(error));
+    unavailable.insert(modelId);
+    CrashReports::Report("model-load", "hidden for session: " + modelId, DescribeCauses(error));
   }
-  LogWarning("OVAvatarLoad failed · ", job, " · ", error.what());
+  LogWarning("OVAvatarLoad failed · ", modelId, " · ", error.what());
 }
 
-SceneObject* ActorTemplates::Use(std::string_view job) {
-  const auto found = actors.templates.find(job);
+SceneObject* ActorTemplates::Use(std::string_view modelId) {
+  const auto found = actors.templates.find(modelId);
   if (found == actors.templates.end()) return nullptr;
   if (!found->second) {
     Evict(found->first);  // its owner has destroyed it
     return nullptr;
   }
   uses[found->first] = {++useClock, client.clock.Now()};
-  if (NeedsGaitCalibration(job)) gaits.ScheduleCalibration(*found->second);
+  if (NeedsGaitCalibration(modelId)) gaits.ScheduleCalibration(*found->second);
   return found->second.Get();
 }
 
-bool ActorTemplates::AvatarLoadDue(std::string_view job) const {
-  return !IsUnavailable(job) && retries.Ready(job, client.clock.Now());
+bool ActorTemplates::AvatarLoadDue(std::string_view modelId) const {
+  return !IsUnavailable(modelId) && retries.Ready(modelId, client.clock.Now());
 }
 
-bool ActorTemplates::TrimmedWithin(std::string_view job, double seconds) const {
-  const auto found = trimmedAt.find(job);
+bool ActorTemplates::TrimmedWithin(std::string_view modelId, double seconds) const {
+  const auto found = trimmedAt.find(modelId);
   return found != trimmedAt.end() && client.clock.Now() - found->second < seconds;
 }
 
@@ -331,49 +332,49 @@ void ActorTemplates::TrimTemplateCache(std::optional<int> retainIdle) {
   }
   if (idle <= limit) return;
 
-  const std::set<std::string_view> needed = NeededJobs();
+  const std::set<std::string_view> needed = NeededModels();
   std::vector<std::string> candidates;
   for (const auto& entry : actors.templates) {
     const bool onShow = LoadingSituation::Now().lobby && entry.first.starts_with(EquippedPrefix);
     if (!busy(entry) && !onShow && !needed.contains(entry.first)) candidates.push_back(entry.first);
   }
-  std::ranges::sort(candidates, {}, [&](const std::string& job) { return uses[job].touch; });
+  std::ranges::sort(candidates, {}, [&](const std::string& modelId) { return uses[modelId].touch; });
   const bool aggressive = limit == 0 || MemoryShort();
   auto remaining = std::ssize(candidates);
-  for (const std::string& job : candidates) {
+  for (const std::string& modelId : candidates) {
     if (remaining <= limit) break;
-    if (!aggressive && remaining <= 2 * limit && now - uses[job].at < GraceSeconds) continue;
-    Evict(job);
+    if (!aggressive && remaining <= 2 * limit && now - uses[modelId].at < GraceSeconds) continue;
+    Evict(modelId);
     --remaining;
   }
 }
 
 // Models of chosen actors that are not shown with them yet, and every player's plain body.
-std::set<std::string_view> ActorTemplates::NeededJobs() {
+std::set<std::string_view> ActorTemplates::NeededModels() {
   std::set<std::string_view> needed;
   for (const auto& [id, actor] : client.stores.world.Entities()) {
     if (actor->IsDoor() || (actors.window.Count() > 0 && !actors.window.Contains(id))) continue;
-    const std::string& job = AvatarModel(*actor).job;
-    if (const ShownActor* shown = actors.Find(id); !shown || shown->job != job) needed.insert(job);
+    const std::string& modelId = AvatarModel(*actor).id;
+    if (const ShownActor* shown = actors.Find(id); !shown || shown->modelId != modelId) needed.insert(modelId);
     if (!actor->isNpc) needed.insert(ResolveCharacterModel(*actor));
   }
   return needed;
 }
 
-void ActorTemplates::Evict(std::string job) {
-  AvatarTemplateResources::Retire(actors.templates.at(job));
-  actors.templates.erase(job);
-  uses.erase(job);
-  if (trimmedAt.size() >= MostRememberedJobs) trimmedAt.clear();
-  trimmedAt[std::move(job)] = client.clock.Now();
+void ActorTemplates::Evict(std::string modelId) {
+  AvatarTemplateResources::Retire(actors.templates.at(modelId));
+  actors.templates.erase(modelId);
+  uses.erase(modelId);
+  if (trimmedAt.size() >= MostRememberedModels) trimmedAt.clear();
+  trimmedAt[std::move(modelId)] = client.clock.Now();
   GamePerformance::Increment("Actors.TemplatesTrimmed");
 }
 
-void ActorTemplates::DropLobbyBodyCurves(std::string_view ownJob) {
-  const auto unwanted = [&](const std::string& job) {
-    return job != ownJob && job.starts_with(BodyPrefix) && IsLoaded(job) && !IsLoading(job);
+void ActorTemplates::DropLobbyBodyCurves(std::string_view ownModel) {
+  const auto unwanted = [&](const std::string& modelId) {
+    return modelId != ownModel && modelId.starts_with(BodyPrefix) && IsLoaded(modelId) && !IsLoading(modelId);
   };
-  for (const std::string& job : CompactAnimationAddon::Flush(unwanted)) Evict(job);
+  for (const std::string& modelId : CompactAnimationAddon::Flush(unwanted)) Evict(modelId);
 }
 
 void ActorTemplates::AnswerMemoryPressure() {
@@ -393,9 +394,9 @@ void ActorTemplates::ResetLoads() {
   std::exchange(avatarLoads, CancelSource()).Cancel();
 }
 
-void ActorTemplates::ForgetFailure(std::string_view job) {
-  if (const auto found = unavailable.find(job); found != unavailable.end()) unavailable.erase(found);
-  retries.Succeeded(job);
+void ActorTemplates::ForgetFailure(std::string_view modelId) {
+  if (const auto found = unavailable.find(modelId); found != unavailable.end()) unavailable.erase(found);
+  retries.Succeeded(modelId);
 }
 
 void ActorTemplates::EnsureAvatarContentOwner() {
@@ -412,7 +413,7 @@ void ActorTemplates::EnsureAvatarContentOwner() {
 
 void ActorTemplates::RetireAll() {
   bodies.TrimUnused();
-  for (const auto& [job, original] : std::exchange(actors.templates, {})) AvatarTemplateResources::Retire(original);
+  for (const auto& [modelId, original] : std::exchange(actors.templates, {})) AvatarTemplateResources::Retire(original);
   uses.clear();
   filesReady.clear();
 }

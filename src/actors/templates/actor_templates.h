@@ -19,9 +19,9 @@ namespace orvessa {
 class AssetGallery;
 struct ClientState;
 
-// Loads the models that actors and their equipment are cloned from, once for each job. They are kept in
-// ActorState::templates while in use and for some time afterwards. A job that fails temporarily is retried later; any
-// other failure lasts until the next disconnect or release.
+// Loads the models that actors and their equipment are cloned from, each once. They are kept in ActorState::templates
+// while in use and for some time afterwards. A model that fails temporarily is retried later; any other failure lasts
+// until the next disconnect or release. A model's id is that of the job that delivers it, such as "npc-12621".
 class ActorTemplates final : public MainTasks {
  public:
   static constexpr std::string_view BodyPrefix = "character-", EquippedPrefix = "character-equipped-";
@@ -30,7 +30,7 @@ class ActorTemplates final : public MainTasks {
 
   enum class Priority { Appearance, Body };
   struct Model {
-    std::string job;  // empty when there is none
+    std::string id;  // empty when there is none
     bool published = false;
   };
 
@@ -39,13 +39,13 @@ class ActorTemplates final : public MainTasks {
 
   // ---- Choosing a model
 
-  // The body job of a player character; empty for a race that has none.
+  // The id of a player character's body; empty for a race that has none.
   static std::string_view ResolveCharacterModel(int race, int sex, int classId);
   static std::string_view ResolveCharacterModel(const WorldEntity& entity);
-  // Returns the profile that armor is made for: the body job without its prefix.
-  static std::string_view CharacterProfile(std::string_view job);
-  // Returns the variant of a body that can wear equipment, if the content has one; otherwise the job itself.
-  std::string ResolveModel(std::string_view job) const;
+  // Returns the profile that armor is made for: the body's id without its prefix.
+  static std::string_view CharacterProfile(std::string_view modelId);
+  // Returns the variant of a body that can wear equipment, if the content has one; otherwise the body itself.
+  std::string ResolveModel(std::string_view modelId) const;
   std::string WorldCharacterModel(const WorldEntity& entity) const {
     return ResolveModel(ResolveCharacterModel(entity));
   }
@@ -56,25 +56,25 @@ class ActorTemplates final : public MainTasks {
   // up.
 
   // A failure is an InvalidOperationError whose message is for the player.
-  Task<Ref<SceneObject>> LoadTemplate(std::string job, CancelToken token = {}, Priority priority = Priority::Body);
+  Task<Ref<SceneObject>> LoadTemplate(std::string modelId, CancelToken token = {}, Priority priority = Priority::Body);
   // For equipment and mounts. Failures keep their type, which tells whether they are temporary.
-  Task<Ref<SceneObject>> EquipmentTemplate(std::string job, CancelToken token);
-  Task<Ref<SceneObject>> NpcEquipmentTemplate(std::string job, CancelToken token);
+  Task<Ref<SceneObject>> EquipmentTemplate(std::string modelId, CancelToken token);
+  Task<Ref<SceneObject>> NpcEquipmentTemplate(std::string modelId, CancelToken token);
   // Loads the prebuilt bodies that a release for phones lists for startup, as far as memory allows.
   Task<> LoadStartupBodies(CancelToken token);
   // Starts a load without waiting for it. Does nothing unless the load is due.
-  void RequestTemplate(const std::string& job, Priority priority);
+  void RequestTemplate(const std::string& modelId, Priority priority);
   // Fetches its files and imports nothing.
-  Task<> PrepareTemplateFiles(std::string job, CancelToken token);
+  Task<> PrepareTemplateFiles(std::string modelId, CancelToken token);
 
   // Null unless it is loaded. Counts as a use.
-  SceneObject* Use(std::string_view job);
-  bool IsLoaded(std::string_view job) const { return actors.templates.contains(job); }
-  bool IsLoading(std::string_view job) const { return loading.contains(job); }
-  bool IsUnavailable(std::string_view job) const { return unavailable.contains(job); }
-  bool FilesReady(std::string_view job) const { return filesReady.contains(job); }
-  bool AvatarLoadDue(std::string_view job) const;
-  bool TrimmedWithin(std::string_view job, double seconds) const;
+  SceneObject* Use(std::string_view modelId);
+  bool IsLoaded(std::string_view modelId) const { return actors.templates.contains(modelId); }
+  bool IsLoading(std::string_view modelId) const { return loading.contains(modelId); }
+  bool IsUnavailable(std::string_view modelId) const { return unavailable.contains(modelId); }
+  bool FilesReady(std::string_view modelId) const { return filesReady.contains(modelId); }
+  bool AvatarLoadDue(std::string_view modelId) const;
+  bool TrimmedWithin(std::string_view modelId, double seconds) const;
   int LoadsRunning() const { return int(loading.size()); }
   int UnavailableCount() const { return int(unavailable.size()); }
   int Backlog() const { return backlog; }  // loads that import, or wait for their turn to
@@ -89,14 +89,14 @@ class ActorTemplates final : public MainTasks {
   // device.
   void TrimTemplateCache(std::optional<int> retainIdle = {});
   // Completes the clips of the own body, and releases the lobby's other bodies, which have only their idle clips.
-  void DropLobbyBodyCurves(std::string_view ownJob);
+  void DropLobbyBodyCurves(std::string_view ownModel);
   // Drops all that is idle, and keeps less for a while.
   void AnswerMemoryPressure();
   bool MemoryShort() const;
   // Cancels running loads, and clears all failures.
   void ResetLoads();
-  // Clears the failure of one job whose files have been fetched again.
-  void ForgetFailure(std::string_view job);
+  // Clears the failure of one model whose files have been fetched again.
+  void ForgetFailure(std::string_view modelId);
   // Raises ContentChanged and releases all templates when the content has changed.
   void EnsureAvatarContentOwner();
   Event<> ContentChanged;
@@ -111,17 +111,17 @@ class ActorTemplates final : public MainTasks {
     double at = 0;
   };
   template <class T>
-  using ByJob = std::map<std::string, T, std::less<>>;
-  using Jobs = std::set<std::string, std::less<>>;
+  using ByModel = std::map<std::string, T, std::less<>>;
+  using ModelIds = std::set<std::string, std::less<>>;
 
-  Task<Ref<SceneObject>> Obtain(std::string job, CancelToken token, Priority priority);
-  std::shared_ptr<Load> Join(const std::string& job, Priority priority, bool awaited);
-  Task<> Run(std::string job, std::shared_ptr<Load> load);
-  Task<Ref<SceneObject>> Import(std::string job, std::shared_ptr<Load> load);
-  void Publish(const std::string& job, SceneObject& original);
-  void NoteFailure(const std::string& job, const std::exception& error);
-  std::set<std::string_view> NeededJobs();
-  void Evict(std::string job);
+  Task<Ref<SceneObject>> Obtain(std::string modelId, CancelToken token, Priority priority);
+  std::shared_ptr<Load> Join(const std::string& modelId, Priority priority, bool awaited);
+  Task<> Run(std::string modelId, std::shared_ptr<Load> load);
+  Task<Ref<SceneObject>> Import(std::string modelId, std::shared_ptr<Load> load);
+  void Publish(const std::string& modelId, SceneObject& original);
+  void NoteFailure(const std::string& modelId, const std::exception& error);
+  std::set<std::string_view> NeededModels();
+  void Evict(std::string modelId);
   void RetireAll();
 
   Engine& engine;
@@ -133,18 +133,18 @@ class ActorTemplates final : public MainTasks {
   std::string contentIdentity;
   bool contentReady = false;
   std::unordered_map<int, Model> npcModels;
-  std::map<std::string_view, Model> characterModels;  // by body job without equipment
+  std::map<std::string_view, Model> characterModels;  // by the id of the body without equipment
 
   AvatarTemplateLoadGate gate;
   Semaphore downloadLanes{TemplateDownloadLanes};
   CancelSource avatarLoads;
-  ByJob<std::shared_ptr<Load>> loading;
+  ByModel<std::shared_ptr<Load>> loading;
   AvatarLoadRetryGate retries{AvatarLoadRetryGate::LargestCapacity};
-  Jobs unavailable, filesReady;
+  ModelIds unavailable, filesReady;
   int backlog = 0, downloadWaiters = 0;
 
-  ByJob<LastUse> uses;
-  ByJob<double> trimmedAt;
+  ByModel<LastUse> uses;
+  ByModel<double> trimmedAt;
   std::int64_t useClock = 0;
   double memoryCooldown = 0;
 };

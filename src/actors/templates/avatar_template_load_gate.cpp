@@ -4,41 +4,41 @@
 
 namespace orvessa {
 
-std::optional<AvatarTemplateLoadGate::Lease> AvatarTemplateLoadGate::TryAcquireBody(std::string job) {
-  if (BodyOutstanding() >= BodyCapacity && !requests.contains(job)) return {};
-  return Enqueue(std::move(job), bodies);
+std::optional<AvatarTemplateLoadGate::Lease> AvatarTemplateLoadGate::TryAcquireBody(std::string modelId) {
+  if (BodyOutstanding() >= BodyCapacity && !requests.contains(modelId)) return {};
+  return Enqueue(std::move(modelId), bodies);
 }
 
-AvatarTemplateLoadGate::Lease AvatarTemplateLoadGate::Enqueue(std::string job, Queue& queue) {
-  if (job.empty()) throw ArgumentError("Template job required", "job");
-  const auto [request, isNew] = requests.try_emplace(job, Request{.body = &queue == &bodies});
-  if (!isNew) throw InvalidOperationError("Template job already admitted: " + job);
-  queue.push_back(job);
+AvatarTemplateLoadGate::Lease AvatarTemplateLoadGate::Enqueue(std::string modelId, Queue& queue) {
+  if (modelId.empty()) throw ArgumentError("Template job required", "job");
+  const auto [request, isNew] = requests.try_emplace(modelId, Request{.body = &queue == &bodies});
+  if (!isNew) throw InvalidOperationError("Template job already admitted: " + modelId);
+  queue.push_back(modelId);
   Pump();
-  return {*this, std::move(job), request->second.granted.Task()};
+  return {*this, std::move(modelId), request->second.granted.Task()};
 }
 
 int AvatarTemplateLoadGate::BodyOutstanding() const {
   return int(std::ranges::count_if(requests, [](const auto& request) { return request.second.body; }));
 }
 
-bool AvatarTemplateLoadGate::CanPromoteQueued(std::string_view job) const {
-  return std::ranges::count(appearances, job) > 0 && BodyOutstanding() < BodyCapacity;
+bool AvatarTemplateLoadGate::CanPromoteQueued(std::string_view modelId) const {
+  return std::ranges::count(appearances, modelId) > 0 && BodyOutstanding() < BodyCapacity;
 }
 
-bool AvatarTemplateLoadGate::TryPromoteQueued(std::string_view job) {
-  if (!CanPromoteQueued(job)) return false;
-  requests.find(job)->second.body = true;
-  bodies.emplace_back(job);
+bool AvatarTemplateLoadGate::TryPromoteQueued(std::string_view modelId) {
+  if (!CanPromoteQueued(modelId)) return false;
+  requests.find(modelId)->second.body = true;
+  bodies.emplace_back(modelId);
   std::erase(appearances, bodies.back());
   return true;
 }
 
-void AvatarTemplateLoadGate::Release(const std::string& job) {
-  requests.at(job).granted.SetCancelled();
-  requests.erase(job);
-  std::erase(bodies, job);
-  std::erase(appearances, job);
+void AvatarTemplateLoadGate::Release(const std::string& modelId) {
+  requests.at(modelId).granted.SetCancelled();
+  requests.erase(modelId);
+  std::erase(bodies, modelId);
+  std::erase(appearances, modelId);
   Pump();
 }
 

@@ -23,32 +23,34 @@ class AvatarTemplateLoadGate {
   class Lease {
    public:
     Lease(Lease&& other) noexcept
-        : gate(std::exchange(other.gate, nullptr)), job(std::move(other.job)), granted(std::move(other.granted)) {}
+        : gate(std::exchange(other.gate, nullptr)),
+          modelId(std::move(other.modelId)),
+          granted(std::move(other.granted)) {}
     ~Lease() {
-      if (gate) gate->Release(job);
+      if (gate) gate->Release(modelId);
     }
     // Completes when the slot is granted. Waiting code never runs inside the call that frees a slot.
     Task<> Granted() const { return granted; }
 
    private:
     friend AvatarTemplateLoadGate;
-    Lease(AvatarTemplateLoadGate& gate, std::string job, Task<> granted)
-        : gate(&gate), job(std::move(job)), granted(std::move(granted)) {}
+    Lease(AvatarTemplateLoadGate& gate, std::string modelId, Task<> granted)
+        : gate(&gate), modelId(std::move(modelId)), granted(std::move(granted)) {}
 
     AvatarTemplateLoadGate* gate;
-    std::string job;
+    std::string modelId;
     Task<> granted;
   };
 
   static int CapacityFor(int cores) { return cores < 5 ? 2 : cores < 7 ? 3 : 4; }
   explicit AvatarTemplateLoadGate(int cores) : capacity(CapacityFor(cores)) {}
 
-  // Returns nothing while two bodies are outstanding. A job may be queued only once at a time.
-  std::optional<Lease> TryAcquireBody(std::string job);
-  Lease AcquireAppearance(std::string job) { return Enqueue(std::move(job), appearances); }
-  // For a job that was queued as equipment and turns out to be a body.
-  bool CanPromoteQueued(std::string_view job) const;
-  bool TryPromoteQueued(std::string_view job);
+  // Returns nothing while two bodies are outstanding. A model may be queued only once at a time.
+  std::optional<Lease> TryAcquireBody(std::string modelId);
+  Lease AcquireAppearance(std::string modelId) { return Enqueue(std::move(modelId), appearances); }
+  // For a model that was queued as equipment and turns out to be a body.
+  bool CanPromoteQueued(std::string_view modelId) const;
+  bool TryPromoteQueued(std::string_view modelId);
 
   int CurrentCount() const { return capacity - (int(requests.size()) - PendingCount()); }  // free slots
   int PendingCount() const { return int(bodies.size() + appearances.size()); }
@@ -61,8 +63,8 @@ class AvatarTemplateLoadGate {
   };
   using Queue = std::deque<std::string>;
 
-  Lease Enqueue(std::string job, Queue& queue);
-  void Release(const std::string& job);
+  Lease Enqueue(std::string modelId, Queue& queue);
+  void Release(const std::string& modelId);
   void Pump();
 
   const int capacity;

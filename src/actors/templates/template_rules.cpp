@@ -13,20 +13,21 @@ int IdleTemplateLimit(int megabytes, double now, double memoryCooldown) {
   return now < memoryCooldown ? IdleTemplates.small : IdleTemplatesForMemory(megabytes);
 }
 
-bool NeedsGaitCalibration(std::string_view job) {
-  return !job.starts_with("armor-") && !job.starts_with("weapon-") && !job.starts_with("look-");
+bool NeedsGaitCalibration(std::string_view modelId) {
+  return !modelId.starts_with("armor-") && !modelId.starts_with("weapon-") && !modelId.starts_with("look-");
 }
 
-std::optional<std::string_view> TryPlaceholderJob(const ActorState& actors, std::string_view baseBody,
-                                                  std::string_view job) {
-  if (actors.templates.contains(job) || !actors.templates.contains(baseBody)) return std::nullopt;
+std::optional<std::string_view> TryPlaceholderModel(const ActorState& actors, std::string_view baseBody,
+                                                    std::string_view modelId) {
+  if (actors.templates.contains(modelId) || !actors.templates.contains(baseBody)) return std::nullopt;
   return baseBody;
 }
 
-bool ShowsPlaceholder(const ActorState& actors, std::string_view baseBody, std::string_view visibleJob,
-                      std::string_view expectedJob, bool canPublish) {
-  if (expectedJob.empty() || baseBody.empty() || visibleJob == expectedJob || visibleJob != baseBody) return false;
-  return !actors.templates.contains(expectedJob) || !canPublish;
+bool ShowsPlaceholder(const ActorState& actors, std::string_view baseBody, std::string_view visibleModel,
+                      std::string_view expectedModel, bool canPublish) {
+  if (expectedModel.empty() || baseBody.empty() || visibleModel == expectedModel || visibleModel != baseBody)
+    return false;
+  return !actors.templates.contains(expectedModel) || !canPublish;
 }
 
 }  // namespace orvessa

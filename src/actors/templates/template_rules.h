@@ -23,15 +23,15 @@ int IdleTemplatesForMemory(int megabytes);
 int IdleTemplateLimit(int megabytes, double now, double memoryCooldown);
 
 // True for bodies; armour, weapons and looks have no gait.
-bool NeedsGaitCalibration(std::string_view job);
+bool NeedsGaitCalibration(std::string_view modelId);
 
-// Returns the job to show while the actor's own model is loading: for a player the bare body of his race. `baseBody` is
-// that body's job, and empty for an NPC.
-std::optional<std::string_view> TryPlaceholderJob(const ActorState& actors, std::string_view baseBody,
-                                                  std::string_view job);
+// Returns the model to show while the actor's own model is loading: for a player the bare body of his race. `baseBody`
+// is that body's id, and empty for an NPC.
+std::optional<std::string_view> TryPlaceholderModel(const ActorState& actors, std::string_view baseBody,
+                                                    std::string_view modelId);
 // True when the actor keeps its placeholder for now: its model is not loaded, or this frame's budget does not allow
 // showing it.
-bool ShowsPlaceholder(const ActorState& actors, std::string_view baseBody, std::string_view visibleJob,
-                      std::string_view expectedJob, bool canPublish);
+bool ShowsPlaceholder(const ActorState& actors, std::string_view baseBody, std::string_view visibleModel,
+                      std::string_view expectedModel, bool canPublish);
 
 }  // namespace orvessa

@@ -14,7 +14,7 @@
 namespace orvessa {
 namespace {
 
-constexpr ByMemory WarmJobs{12, 18, 30};
+constexpr ByMemory WarmModels{12, 18, 30};
 
 void AddOnce(std::vector<std::string>& list, std::string_view entry, std::size_t most) {
   if (!entry.empty() && list.size() < most && std::ranges::find(list, entry) == list.end()) list.emplace_back(entry);
@@ -26,12 +26,12 @@ LobbyWarmUp::LobbyWarmUp(const DeviceFacts& facts, const ClientState& client, co
                          CharacterPreview& preview, const CharacterLobbyPanel& lobby)
     : facts(facts), client(client), host(host), preview(preview), lobby(lobby) {
   preview.Posed = std::bind_front(&LobbyWarmUp::RememberLobbyBody, this);
-  preview.RememberedJobs = std::bind_front(&LobbyWarmUp::LobbyWarmJobs, this);
+  preview.RememberedModels = std::bind_front(&LobbyWarmUp::LobbyWarmModels, this);
 }
 
 LobbyWarmUp::~LobbyWarmUp() {
   preview.Posed = nullptr;
-  preview.RememberedJobs = nullptr;
+  preview.RememberedModels = nullptr;
 }
 
 void LobbyWarmUp::ObserveLobbyWarm() {
@@ -41,9 +41,9 @@ void LobbyWarmUp::ObserveLobbyWarm() {
   if (client.stores.world.Player() || client.Stage() == SessionStage::InWorld) return;
 
   int count = 0;
-  for (const std::string& job : LobbyWarmJobs()) {
-    if (!host.HasNetworkModel(job)) continue;
-    preview.Prewarm(job);
+  for (const std::string& modelId : LobbyWarmModels()) {
+    if (!host.HasNetworkModel(modelId)) continue;
+    preview.Prewarm(modelId);
     ++count;
   }
   // Without these parts the first ship seen in a harbour would be made of boxes.
@@ -55,22 +55,22 @@ void LobbyWarmUp::ObserveLobbyWarm() {
   LogInfo("OVLoadTiming lobby warm jobs=", count, " creation=", creation);
 }
 
-std::vector<std::string> LobbyWarmUp::LobbyWarmJobs() const {
+std::vector<std::string> LobbyWarmUp::LobbyWarmModels() const {
   std::string lines = Prefs().GetText(LobbyWarmAllKey);
   if (lines.empty()) lines = Prefs().GetText(LobbyWarmKey);
-  std::vector<std::string> jobs;
+  std::vector<std::string> modelIds;
   for (const std::string_view line : Split(lines, '\n'))
-    for (const std::string_view job : Split(line, '|')) AddOnce(jobs, job, WarmJobs.For(facts.memoryMb));
-  return jobs;
+    for (const std::string_view modelId : Split(line, '|')) AddOnce(modelIds, modelId, WarmModels.For(facts.memoryMb));
+  return modelIds;
 }
 
 void LobbyWarmUp::RememberLobbyBody(const std::string& body, const std::vector<std::string>& gear) const {
   if (lobby.OpenView() == CharacterLobbyPanel::View::Create || client.stores.world.Player()) return;
-  std::vector<std::string> jobs{body};
-  for (const std::string& job : gear)
-    if (!job.empty() && jobs.size() < JobsInLine) jobs.push_back(job);
+  std::vector<std::string> modelIds{body};
+  for (const std::string& modelId : gear)
+    if (!modelId.empty() && modelIds.size() < ModelsInLine) modelIds.push_back(modelId);
 
-  std::vector<std::string> lines{Join(jobs, "|")};
+  std::vector<std::string> lines{Join(modelIds, "|")};
   const std::string earlier = Prefs().GetText(LobbyWarmAllKey);
   for (const std::string_view line : Split(earlier, '\n')) AddOnce(lines, line, LobbyWarmEntries);
   Prefs().Set(LobbyWarmKey, lines.front());

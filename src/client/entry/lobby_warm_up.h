@@ -16,7 +16,7 @@ class CharacterPreview;
 class LobbyWarmUp {
  public:
   static constexpr std::string_view LobbyWarmKey = "lobby.warm", LobbyWarmAllKey = "lobby.warm.all";
-  static constexpr std::size_t LobbyWarmEntries = 7, JobsInLine = 16;
+  static constexpr std::size_t LobbyWarmEntries = 7, ModelsInLine = 16;
 
   // Installs its callbacks in the preview until it is destroyed.
   LobbyWarmUp(const engine::DeviceFacts& facts, const ClientState& client, const AssetGallery& host,
@@ -27,7 +27,7 @@ class LobbyWarmUp {
   // Call once a frame; acts only once in a run.
   void ObserveLobbyWarm();
   // Returns the newest bodies first, as many as the device has memory for.
-  std::vector<std::string> LobbyWarmJobs() const;
+  std::vector<std::string> LobbyWarmModels() const;
   void RememberLobbyBody(const std::string& body, const std::vector<std::string>& gear) const;
 
  private:

@@ -41,9 +41,9 @@ WorldEntry::WorldEntry(ClientState& client, UiState& ui, ActorState& actors, con
     : client(client), ui(ui), actors(actors), with(helpers), files(client, ui, with.world, with.load) {}
 
 std::string WorldEntry::BodyOrFail(const WorldEntity& character) const {
-  std::string job = with.templates.WorldCharacterModel(character);
-  if (job.empty()) throw InvalidOperationError(L::T("Модель выбранной расы отсутствует в выпуске ресурсов"));
-  return job;
+  std::string modelId = with.templates.WorldCharacterModel(character);
+  if (modelId.empty()) throw InvalidOperationError(L::T("Модель выбранной расы отсутствует в выпуске ресурсов"));
+  return modelId;
 }
 
 // ---- The first half: in the lobby
@@ -165,11 +165,11 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   with.clocks.BeginWorldClock("entry", position);
   ReportStage(*run, LoadingStage::Content, 1);
 
-  const std::string job = BodyOrFail(*stores.world.Player());
-  co_await files.EnsureEntryFiles(position, job, run->entry);
+  const std::string modelId = BodyOrFail(*stores.world.Player());
+  co_await files.EnsureEntryFiles(position, modelId, run->entry);
   RequireCurrent(*run);
-  with.templates.ForgetFailure(job);
-  with.templates.DropLobbyBodyCurves(job);
+  with.templates.ForgetFailure(modelId);
+  with.templates.DropLobbyBodyCurves(modelId);
 
   co_await with.world.OpenNetworkWorld(
       position, token, Guarded([this, run](const std::string& phase) { ReportPhase(*run, phase); }),
@@ -178,7 +178,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   ReportStage(*run, LoadingStage::World, 1);
 
   ReportPhase(*run, L::T("Загрузка модели персонажа…"));
-  co_await with.templates.LoadTemplate(job, token);
+  co_await with.templates.LoadTemplate(modelId, token);
   RequireCurrent(*run);
   ReportStage(*run, LoadingStage::Character, 1);
   if (with.host.Lookup().HasMobileVisuals()) {
@@ -188,7 +188,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   }
 
   actors.cameraAnchor->SetPosition(position + Vec3(0, ActorState::CameraAnchorHeight, 0));
-  if (spawnPlayer) spawnPlayer(job);
+  if (spawnPlayer) spawnPlayer(modelId);
   stores.combat = std::make_unique<CombatState>(stores.world.PlayerId());
   if (takeControl) takeControl();
   ReportStage(*run, LoadingStage::Bodies, 1);

@@ -41,7 +41,7 @@ class WorldEntry final : public MainTasks {
   // Called when the stores know the player's own character. May be empty.
   std::function<void()> characterSelected;
   // Shows the player's own character with this body, once its ground and its template are loaded. May be empty.
-  std::function<void(const std::string& job)> spawnPlayer;
+  std::function<void(const std::string& modelId)> spawnPlayer;
   // Called when the character stands in its world. An exception makes the entry fail.
   std::function<void()> takeControl;
 

@@ -29,8 +29,8 @@ class ActorScene final : public SoundScene {
   const SceneObject* Avatar(int objectId) const override { return actors.Avatar(objectId); }
   const SceneObject* GameplayCamera() const override { return &view.Orbit().View().Owner(); }
   std::string_view Form(const WorldEntity& player) const override {
-    const std::string_view job = ActorTemplates::ResolveCharacterModel(player);
-    return job.substr(job.find('-') + 1);
+    const std::string_view modelId = ActorTemplates::ResolveCharacterModel(player);
+    return modelId.substr(modelId.find('-') + 1);
   }
 
  private:

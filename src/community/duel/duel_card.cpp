@@ -20,9 +20,9 @@ constexpr double RefreshSeconds = 0.25, SurrenderSeconds = 3;
 constexpr float TargetGap = 4;
 
 std::string OpponentTitle(const MainDuelOpponent& opponent) {
-  const std::string job = ClassNameCatalog::Name(opponent.classId);
+  const std::string className = ClassNameCatalog::Name(opponent.classId);
   return Concat(opponent.name, "  ·  ",
-                job.empty() ? L::F("ур. {0}", opponent.level) : L::F("ур. {0} · {1}", opponent.level, job));
+                className.empty() ? L::F("ур. {0}", opponent.level) : L::F("ур. {0} · {1}", opponent.level, className));
 }
 
 // The state of one card, owned by its timer.

@@ -129,8 +129,9 @@ void FriendsWindow::BuildAddRow(Parent list, AddRow row) {
 std::string FriendsWindow::FriendDetail(const MainFriend& entry) {
   if (!entry.online) return L::T("Не в игре");
   if (entry.level < 1) return L::T("В игре");
-  const std::string job = ClassNameCatalog::Name(entry.classId);
-  return job.empty() ? L::F("В игре · ур. {0}", entry.level) : L::F("В игре · ур. {0} · {1}", entry.level, job);
+  const std::string className = ClassNameCatalog::Name(entry.classId);
+  return className.empty() ? L::F("В игре · ур. {0}", entry.level)
+                           : L::F("В игре · ур. {0} · {1}", entry.level, className);
 }
 
 // ---- Friends

@@ -114,11 +114,11 @@ void GroundItemModels::Create(const GroundItem& item) {
 
   const std::string* own = lookup.ExternalModels() ? lookup.ExternalModels()->GroundItem(item.itemId) : nullptr;
   const bool upright = own && lookup.HasNetworkModel(*own);
-  const std::string job = upright ? *own : WeaponJob(item.itemId);
-  if (!job.empty() && lookup.HasNetworkModel(job)) LoadStatue(item.objectId, job, upright).Detach();
+  const std::string modelId = upright ? *own : WeaponModel(item.itemId);
+  if (!modelId.empty() && lookup.HasNetworkModel(modelId)) LoadStatue(item.objectId, modelId, upright).Detach();
 }
 
-std::string GroundItemModels::WeaponJob(int itemId) const {
+std::string GroundItemModels::WeaponModel(int itemId) const {
   const auto& delivered = lookup.ExternalModels();
   const ExternalWeaponBinding* weapon =
       delivered ? delivered->Weapon(itemId) : AvatarEquipment::LocalWeaponBinding(itemId);
@@ -152,11 +152,11 @@ void GroundItemModels::ApplyCardIcon(Model& model) {
 }
 
 // If this fails, the card stays visible.
-Task<> GroundItemModels::LoadStatue(int objectId, std::string job, bool upright) {
+Task<> GroundItemModels::LoadStatue(int objectId, std::string modelId, bool upright) {
   const CancelToken token = models[objectId].load.Token();
   const int itemId = models[objectId].itemId;
   try {
-    const Ref<SceneObject> original = co_await templates.EquipmentTemplate(std::move(job), token);
+    const Ref<SceneObject> original = co_await templates.EquipmentTemplate(std::move(modelId), token);
     const auto slot = co_await VisualPublicationScheduler::WaitAsync(token);
     token.ThrowIfCancelled();
     const auto scope = GamePerformance::Measure("World.GroundItemWeaponPlace");

@@ -46,11 +46,11 @@ class GroundItemModels final : public MainTasks {
 
   void Scan();
   void Create(const GroundItem& item);
-  std::string WeaponJob(int itemId) const;
+  std::string WeaponModel(int itemId) const;
   std::optional<Vec3> OnGround(const GroundItem& item) const;
   void CreateCard(Model& model);
   void ApplyCardIcon(Model& model);
-  Task<> LoadStatue(int objectId, std::string job, bool upright);
+  Task<> LoadStatue(int objectId, std::string modelId, bool upright);
 
   const ControlContext c;
   const ModelLookup& lookup;

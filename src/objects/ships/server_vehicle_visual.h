@@ -10,7 +10,7 @@ namespace orvessa {
 // Shows a ship: first as plain boxes, and as models once they are loaded. Its colliders are on the entities' layer.
 class ServerVehicleVisual final : public Component {
  public:
-  using Loader = std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)>;
+  using Loader = std::function<Task<Ref<SceneObject>>(std::string modelId, CancelToken)>;
 
   explicit ServerVehicleVisual(int objectId) : objectId(objectId) {}
 

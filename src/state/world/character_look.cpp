@@ -15,7 +15,7 @@ CharacterLook CharacterLook::Of(const WorldEntity* actor) {
   return actor ? CharacterLook{actor->hairStyle, actor->hairColor, actor->face} : CharacterLook{};
 }
 
-void CharacterLook::HairJobs(std::string_view profile, PartJobs& into) const {
+void CharacterLook::HairModels(std::string_view profile, PartModels& into) const {
   if (DefaultHair() || !Known(profile)) return;
   if (!Between(hairStyle, 0, Styles(profile[0] == 'f') - 1) || !Between(hairColor, 0, Colours - 1)) return;
   const std::string base = Concat("look-", profile, "-h", hairStyle, "c", hairColor);
@@ -23,7 +23,7 @@ void CharacterLook::HairJobs(std::string_view profile, PartJobs& into) const {
   into.emplace_back("hb", base + "b");
 }
 
-std::optional<std::string> CharacterLook::FaceJob(std::string_view profile) const {
+std::optional<std::string> CharacterLook::FaceModel(std::string_view profile) const {
   if (!Between(face, 1, Faces - 1) || !Known(profile)) return std::nullopt;
   return Concat("look-", profile, "-f", face);
 }

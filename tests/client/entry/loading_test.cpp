@@ -322,25 +322,25 @@ TEST(LobbyWarmUp, TheBodyOfTheLastRunIsLoadedBeforeTheSignIn) {
 
   const LobbyWarmUp& warmUp = rig.features.lobbyWarmUp;
   for (const char* job : {"a", "b", "c", "d", "e", "f", "g", "c"}) warmUp.RememberLobbyBody(job, {"", "hat"});
-  EXPECT_THAT(warmUp.LobbyWarmJobs(), testing::ElementsAre("c", "hat", "g", "f", "e", "d", "b", "a"));
+  EXPECT_THAT(warmUp.LobbyWarmModels(), testing::ElementsAre("c", "hat", "g", "f", "e", "d", "b", "a"));
   std::vector<std::string> gear;
   for (int i = 1; i <= 20; ++i) gear.push_back(Concat(i));
   warmUp.RememberLobbyBody("z", gear);
   EXPECT_THAT(Prefs().GetText("lobby.warm"), testing::EndsWith("|14|15"));
-  EXPECT_EQ(warmUp.LobbyWarmJobs().size(), 12u);
+  EXPECT_EQ(warmUp.LobbyWarmModels().size(), 12u);
 }
 
 using TemplateRules = EngineFixture;
 
 TEST_F(TemplateRules, ABareBodyStandsInUntilThePlayersOwnCanBePublished) {
   ActorState actors;
-  EXPECT_FALSE(TryPlaceholderJob(actors, "bare", "own"));
+  EXPECT_FALSE(TryPlaceholderModel(actors, "bare", "own"));
   actors.templates["bare"];
-  EXPECT_EQ(TryPlaceholderJob(actors, "bare", "own"), "bare");
-  EXPECT_FALSE(TryPlaceholderJob(actors, "bare", "bare") || TryPlaceholderJob(actors, "", "wolf"));
+  EXPECT_EQ(TryPlaceholderModel(actors, "bare", "own"), "bare");
+  EXPECT_FALSE(TryPlaceholderModel(actors, "bare", "bare") || TryPlaceholderModel(actors, "", "wolf"));
   EXPECT_TRUE(ShowsPlaceholder(actors, "bare", "bare", "own", true));
   actors.templates["own"];
-  EXPECT_FALSE(TryPlaceholderJob(actors, "bare", "own") || ShowsPlaceholder(actors, "bare", "bare", "own", true));
+  EXPECT_FALSE(TryPlaceholderModel(actors, "bare", "own") || ShowsPlaceholder(actors, "bare", "bare", "own", true));
   EXPECT_TRUE(ShowsPlaceholder(actors, "bare", "bare", "own", false));
   EXPECT_FALSE(ShowsPlaceholder(actors, "bare", "other", "own", false));
 }
