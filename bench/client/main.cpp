@@ -1,10 +1,9 @@
-// The whole client. All parts, or the one that is named:
-//   screens  what those before the world cost the main thread, apart from drawing, and how soon the first one is there
-//   square   the frames with everything at once on the town's square. With GALLIUM_NOOP=1 Mesa draws nothing
-//   memory   what the process holds there, and who holds it. Without GALLIUM_NOOP, under which Mesa itself leaks. With
-//            the software driver that is also what a graphics card would hold
-//   hour [MINUTES]  only when it is named: what the process holds after each round through land and windows. Also
-//            without GALLIUM_NOOP
+// Measures the whole client. Without an argument it runs the first three of these parts, otherwise the one named:
+//   screens  time of the main thread, without drawing, on the screens before the world, and until the first is shown
+//   square   frames on the town's square with everything at once. With GALLIUM_NOOP=1 Mesa draws nothing
+//   memory   memory of the process on that square, by owner; with the software driver it includes what a graphics card
+//            would hold. Run it without GALLIUM_NOOP, under which Mesa itself leaks
+//   hour [MINUTES]  memory of the process after each round through land and windows. Also without GALLIUM_NOOP
 #include <array>
 #include <cstdio>
 #include <fstream>
@@ -99,7 +98,7 @@ class Evening final : public Visit {
     rig.engine.drawing.skipsScreen = !std::getenv("GALLIUM_NOOP");
     GameGraphicsSettings::SetCharacterLimit(0);
     Enter("From the button to the first frame, with downloads");
-    // Looks from above, so that most of them are in the picture.
+    // Looks from above, so that most of the players are in the picture.
     rig.features.view.Orbit().SetGameplayPitchDegrees(Pitch);
     rig.features.view.Orbit().JumpToDistance(Distance);
     servers.RunCommand("dummy 150");

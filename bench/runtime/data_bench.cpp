@@ -47,7 +47,7 @@ void Sha256OfAMegabyte(benchmark::State& state) {
 }
 BENCHMARK(Sha256OfAMegabyte);
 
-// Both check the bytes and give a text of its own.
+// Both functions check the bytes and return a new string.
 void DecodeUtf8Text(benchmark::State& state) {
   std::string text;
   while (text.size() < 1'000'000) text += "Меч рассвета +3 (grade A), 12 500 монет. ";

@@ -1,11 +1,13 @@
-// The real client on the sample land. All three parts, or the one that is named:
-//   way          entering, and the way from the square into the wood. With GALLIUM_NOOP=1 Mesa draws nothing
-//   teleports    what is held after each of ten visits to the snow. Without GALLIUM_NOOP, under which Mesa itself leaks
+// Measures the real client on the sample land. Runs all of these parts, or the one named by the argument:
+//   way          frames while entering, and on the way from the square into the wood. With GALLIUM_NOOP=1 Mesa draws
+//                nothing
+//   teleports    objects and memory after each of ten visits to the snow. Run it without GALLIUM_NOOP, under which
+//                Mesa itself leaks
 //   square       frames a second on the square with its townspeople
-//   environment  what sky, weather, sea and light take of a frame, by day, in a night's storm and in a blizzard
-//   firsts       the longest frames of what is seen for the first time: a skill, a rain, a dusk, far lands. All frames
-//                are drawn, and the driver finds no shader in its cache
-// Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
+//   environment  time per frame for sky, weather, sea and light: by day, in a storm at night and in a blizzard
+//   firsts       the longest frames when something is seen for the first time: a skill, rain, dusk, far lands. All
+//                frames are drawn, and the driver finds no shader in its cache
+// The time of a frame is the processor time of the main thread, which other programs disturb little.
 #include <cstdio>
 
 #include "../support/visit.h"

@@ -9,7 +9,7 @@
 namespace engine {
 
 /// A video's sound on its way from the decoder to the audio thread, which plays what is due by the clock. Neither
-/// waits.
+/// thread waits for the other.
 class VideoSound {
  public:
   /// Called by the decoder.

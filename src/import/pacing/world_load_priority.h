@@ -25,7 +25,7 @@ struct WorldLoadPriority {
   static int World(int rankClass, int ring);
   // Returns the queue position of a request made at that time.
   static double Key(int priority, double seconds) { return seconds * AgingPerSecond + priority; }
-  // Grows with every promotion of any boost: so a promotion need not know the queues that hold it.
+  // Grows with every promotion of any boost. Queues compare it, to notice that their order may have changed.
   static std::int64_t Version();
 };
 

@@ -3,7 +3,7 @@
 #include "sandbox/packets/inventory_packets.h"
 #include "state/pets/pet_info.h"
 
-// The own companion.
+// Packets about the player's own pet or servitor.
 namespace orvessa::packets {
 
 Bytes PetInfo(const MainPetInfo& pet);

@@ -10,7 +10,8 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr int SwimDepth = 30;
-constexpr int Shallows = 110;  // a client has a swimmer walk on the bed nearly to this depth, and aims at it
+// Almost down to this depth, a client shows a swimmer walking on the bed, and sends goals that lie on it.
+constexpr int Shallows = 110;
 constexpr double SampleStep = 24, LongestLeg = 1200, MostOffGround = 20;
 constexpr int AboveEverything = 100'000;
 

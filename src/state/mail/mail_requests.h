@@ -24,7 +24,7 @@ struct MailRequest {
   };
 };
 
-// All of these throw ArgumentError for values that the server would refuse.
+// The functions that return a request throw ArgumentError for values that the server would refuse.
 struct MainMailRequests {
   static constexpr std::size_t MaximumDeletions = 240;
 

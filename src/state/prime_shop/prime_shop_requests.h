@@ -20,7 +20,7 @@ struct PrimeShopRequest {
   };
 };
 
-// All of these throw ArgumentError for invalid values.
+// Buy and Gift throw ArgumentError for invalid values.
 struct MainPrimeShopRequests {
   static constexpr int MaximumAmount = 99, ReceiverLimit = 24, TitleLimit = 128, ContentLimit = 1000;
 

@@ -89,8 +89,8 @@ class WorldSurfaceChunk : public Component {
   std::vector<GroundPart> parts;
   std::deque<CollisionBody> bodies;  // the parts, placed by the anchor's pose
   WorldGroundBounds worldBounds;
-  std::uint32_t poseRevision = 0, indexedRevision = 0;  // 0: never, not in the index
-  std::optional<Cells> cells;                           // nothing while in the index: the ground may be anywhere
+  std::uint32_t poseRevision = 0, indexedRevision = 0;  // 0: the pose was never read; the chunk is not in the index
+  std::optional<Cells> cells;  // where the index has the chunk; nothing when it has to be searched for every position
 };
 
 }  // namespace orvessa

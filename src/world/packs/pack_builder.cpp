@@ -21,7 +21,7 @@ namespace {
 
 using Pack = RegionPackData;
 
-// fill(pack, entry) for all entries of one of its tables. Each worker takes its share in one go.
+// Returns fill(pack, entry) for each entry of one of the pack's tables. Each worker takes its share in one go.
 template <class Entry, class Made>
 Task<std::vector<Made>> FillOnWorkers(std::shared_ptr<const Pack> pack, std::vector<Entry> Pack::* table,
                                       Made (*fill)(const Pack&, const Entry&), CancelToken token) {

@@ -328,7 +328,7 @@ TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
   EXPECT_EQ(rig.combat.TargetId(), 0);
 }
 
-// Their number is limited, however large the crowd is.
+// The number of nameplates is limited, however large the crowd is.
 TEST(Nameplates, AreForTheNearestOfACrowd) {
   FightRig rig;
   rig.Command("crowd 160");

@@ -21,7 +21,8 @@ struct Ball {
   float ahead, radius;
 };
 
-// Around all that the camera sees within `distance`. Its size does not depend on where the camera looks.
+// Returns a ball around all that the camera sees within `distance`. The size of the ball does not depend on where the
+// camera looks.
 Ball BallAround(const Camera& camera, float distance) {
   const float corner = glm::length(camera.HalfSizeAt(1));
   if (camera.halfHeight) return {distance / 2, std::hypot(distance / 2, corner)};
