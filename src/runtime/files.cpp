@@ -80,7 +80,8 @@ void ReplaceSafely(const FilePath& path, Existing existing, const std::function<
 int RenameWithoutReplacing(const FilePath& from, const FilePath& to) {
   if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return 0;
   if (errno != EINVAL && errno != ENOSYS) return -1;
-  // This disk does not know the flag. A second name is just as exclusive, where there are such.
+  // The file system does not know RENAME_NOREPLACE. A hard link cannot replace a file either, but not every file system
+  // has them.
   if (::link(from.c_str(), to.c_str()) == 0) return ::unlink(from.c_str());
   if (errno == EEXIST || InfoOf(to)) {
     errno = EEXIST;

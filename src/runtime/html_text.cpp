@@ -19,7 +19,7 @@ struct NamedCharacter {
   char32_t code;
 };
 
-// Those of HTML 4 and "apos", sorted.
+// The named characters of HTML 4, and "apos"; sorted.
 // clang-format off
 constexpr NamedCharacter namedCharacters[] = {
     {"AElig", 198}, {"Aacute", 193}, {"Acirc", 194}, {"Agrave", 192}, {"Alpha", 913}, {"Aring", 197}, {"Atilde", 195},

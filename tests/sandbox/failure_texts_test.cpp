@@ -20,7 +20,7 @@ struct Failure {
   Step step;
   Fault fault;
   Matcher<std::string> text;
-  double seconds = 0;  // that have to pass
+  double seconds = 0;  // until the client gives up
 };
 
 bool IsInWorld(Step step) { return step >= Step::Enter; }

@@ -27,7 +27,7 @@ class LoadClocks {
   void FinishWorldClock(std::string_view outcome);
   void BeginLobbyClock(std::string kind, std::string detail);
 
-  // Both once a frame.
+  // Call both once a frame.
   void ObserveWorldClock(int templateLoads);
   void ObserveLobbyClock(const LobbyView& lobby);
 

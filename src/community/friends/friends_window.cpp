@@ -149,7 +149,7 @@ Task<> FriendsWindow::RemoveFriend(std::string name) {
   sending = false;
 }
 
-// It answers the player's invitation, or his acceptance of another's.
+// Handles news of a friendship as the answer to the player's own invitation, or to his acceptance of another player's.
 void FriendsWindow::FriendshipAnswered() {
   const bool accepting = operation.current == FriendOperation::Accept;
   if (!accepting && !invitation.Pending()) return;

@@ -12,7 +12,7 @@ namespace {
 using sample::CoinProduct;
 
 constexpr int Unlimited = 1'000'000, Costs = 5, ProductsOnPage = 6, Whole = 10'000;
-constexpr int ProbabilityOfChance = 1000;  // both are parts of a percent
+constexpr int ProbabilityOfChance = 1000;  // the packet has 100,000ths of a percent, CoinProduct has hundredths
 
 class CoinShop final : public Feature {
  public:
