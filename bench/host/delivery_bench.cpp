@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/engine.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "protocol/deployment.h"
 #include "sandbox/sandbox_content.h"
 #include "support/temp_folder.h"
@@ -15,7 +15,7 @@ constexpr auto FrameTime = std::chrono::microseconds(16'667);
 
 // Runs frames at the rate of a screen, so that every step on the main thread takes as long as for a player.
 void StartHost(Engine& engine, const SandboxContent& server, const FilePath& dataFolder) {
-  AssetGallery host(engine, dataFolder);
+  ContentHost host(engine, dataFolder);
   host.configuration.ConfigureNetwork(server.Network());
   host.configuration.ConfigureGameDelivery(SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current,
                                            Deployment::Current().versionCode);

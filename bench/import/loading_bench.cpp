@@ -6,7 +6,7 @@
 
 #include "../support/import_watch.h"
 #include "engine/engine.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "import/pacing/texture_upload_scheduler.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/texture_bank/texture_bank_lz4.h"
@@ -76,7 +76,7 @@ struct SampleGame {
   Engine engine{{.graphics = Graphics::Offscreen}};
   const SandboxContent server;
   const support::TempFolder folder;
-  AssetGallery gallery{engine, folder / "data"};
+  ContentHost gallery{engine, folder / "data"};
   HostState host;
 };
 

@@ -2,7 +2,7 @@
 
 #include "actors/dressing/merged_meshes.h"
 #include "actors/motion/streamed_actor_ground.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "import/pacing/glb_read_buffers.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/game_performance.h"
@@ -39,7 +39,7 @@ void MeasuredStep(std::string_view name, F step) {
 }  // namespace
 
 ActorFeatures::ActorFeatures(Engine& engine, const ClientState& client, ActorState& state, ActorTemplates& templates,
-                             AssetGallery& host, StreamedWorld& world)
+                             ContentHost& host, StreamedWorld& world)
     : engine(engine),
       client(client),
       host(host),

@@ -22,11 +22,11 @@ class StreamedWorld;
 class ActorFeatures {
   Engine& engine;
   const ClientState& client;
-  AssetGallery& host;
+  ContentHost& host;
 
  public:
   ActorFeatures(Engine& engine, const ClientState& client, ActorState& state, ActorTemplates& templates,
-                AssetGallery& host, StreamedWorld& world);
+                ContentHost& host, StreamedWorld& world);
   ~ActorFeatures();
 
   void Join(PacketChain& chain);

@@ -53,7 +53,7 @@ class WornClothes final : public AvatarClothes {
 
 }  // namespace
 
-std::unique_ptr<AvatarClothes> DressForPortrait(const AssetGallery* host, Clock& clock, const DressingOrder& order) {
+std::unique_ptr<AvatarClothes> DressForPortrait(const ContentHost* host, Clock& clock, const DressingOrder& order) {
   SceneObject& body = *order.body;
   AddPlayerDressing(
       body, body,

@@ -14,7 +14,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 
 // Weapons, armour, hair and face on one body. Must be destroyed before the body.
 class AvatarClothes {
@@ -50,6 +50,6 @@ struct DressingOrder {
 using DressAvatar = std::function<std::unique_ptr<AvatarClothes>(DressingOrder)>;
 
 // Dresses a body as in the world, except that every part keeps its own renderer. `host` may be null.
-std::unique_ptr<AvatarClothes> DressForPortrait(const AssetGallery* host, Clock& clock, const DressingOrder& order);
+std::unique_ptr<AvatarClothes> DressForPortrait(const ContentHost* host, Clock& clock, const DressingOrder& order);
 
 }  // namespace orvessa

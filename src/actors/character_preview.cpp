@@ -8,7 +8,7 @@
 #include "engine/engine.h"
 #include "engine/render/display.h"
 #include "engine/render/renderer.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "import/animation/compact_animation_addon.h"
 #include "measure/load_profiler.h"
 #include "models/templates/avatar_template_resources.h"
@@ -72,7 +72,7 @@ void CharacterPreview::Avatar::Drop() {
   gear.clear();
 }
 
-CharacterPreview::CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content,
+CharacterPreview::CharacterPreview(Engine& engine, Clock& clock, const ContentHost* content,
                                    TemplateLoader loadTemplate)
     : LoadTemplate(std::move(loadTemplate)), engine(engine), clock(clock), content(content) {
   // The finger that holds the button will not be reported as released.

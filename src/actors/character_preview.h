@@ -16,7 +16,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 
 // Animated portrait of one character in a transparent texture, for the lobby. The body stands far below the world on a
 // layer of its own. While hidden, the preview has no body and no texture, and its camera is off.
@@ -27,7 +27,7 @@ class CharacterPreview final : public MainTasks {
   using TemplateLoader = std::function<Task<Ref<SceneObject>>(std::string modelId)>;
 
   // `content` may be null.
-  CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content, TemplateLoader loadTemplate);
+  CharacterPreview(Engine& engine, Clock& clock, const ContentHost* content, TemplateLoader loadTemplate);
   ~CharacterPreview();
 
   const TemplateLoader LoadTemplate;
@@ -101,7 +101,7 @@ class CharacterPreview final : public MainTasks {
 
   Engine& engine;
   Clock& clock;
-  const AssetGallery* const content;
+  const ContentHost* const content;
   std::optional<PortraitStudio> studio;  // made for the first body
   Avatar actor, outgoing;
 

@@ -29,7 +29,7 @@
 #include "client/update/app_update_screen.h"
 #include "client/world/actor_pass.h"
 #include "engine/engine.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "runtime/files.h"
 #include "session/client_state.h"
 #include "session/drain/packet_chain.h"
@@ -76,7 +76,7 @@ struct ClientFeatures {
 
   ClientHealth health{engine};
   WorldFeatures scenery;
-  AssetGallery host;
+  ContentHost host;
   WorldHost& world;
   ClientState client;
   ActorState actors;

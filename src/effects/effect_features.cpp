@@ -3,7 +3,7 @@
 #include "actors/actor_features.h"
 #include "effects/skills/effect_assets.h"
 #include "engine/engine.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "session/client_state.h"
@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-EffectFeatures::EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host,
+EffectFeatures::EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, ContentHost& host,
                                WorldGlows& glows)
     : client(client),
       actors(actors),

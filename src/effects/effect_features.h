@@ -14,17 +14,17 @@ class Engine;
 namespace orvessa {
 
 class ActorFeatures;
-class AssetGallery;
+class ContentHost;
 class WorldGlows;
 
 // All visual effects, in the order in which they are built.
 class EffectFeatures {
   const ClientState& client;
   ActorFeatures& actors;
-  AssetGallery& host;
+  ContentHost& host;
 
  public:
-  EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host,
+  EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, ContentHost& host,
                  WorldGlows& glows);
   ~EffectFeatures();
 

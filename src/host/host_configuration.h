@@ -88,7 +88,7 @@ class HostConfiguration {
   const HostSettings& Settings() const { return settings; }
 
  private:
-  friend class AssetGallery;
+  friend class ContentHost;
 
   void RequireNotStarted(std::string_view what) const;
   ReleaseSource InspectionSource(std::string_view what, const Uri& origin, const AssetReleaseKey& key) const;

@@ -2,7 +2,7 @@
 
 #include "actors/actor_features.h"
 #include "controls/control_features.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/streamed_world.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
@@ -31,7 +31,7 @@ class ObjectFeatures::Driver final : public Component {
   ObjectFeatures& objects;
 };
 
-ObjectFeatures::ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors, const AssetGallery& host)
+ObjectFeatures::ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors, const ContentHost& host)
     : doors(controls.movement, actors.spawner),
       doorQuestion(controls.movement),
       ships(controls.movement, actors, controls.movement.player),

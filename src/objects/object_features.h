@@ -10,14 +10,14 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 class ControlFeatures;
 
 // The things of the world that the server controls: doors and seats, ships, items on the ground, fishing, the town's
 // screen and the walls of a zone. They are offered taps in turn, and stop the camera.
 class ObjectFeatures {
  public:
-  ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors, const AssetGallery& host);
+  ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors, const ContentHost& host);
   ~ObjectFeatures();
 
   void Join(PacketChain& packets);

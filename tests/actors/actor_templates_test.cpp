@@ -4,7 +4,7 @@
 
 #include "engine/animation/clip_player.h"
 #include "engine/resources.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "runtime/text.h"
 #include "session/client_state.h"
 #include "support/await.h"
@@ -27,7 +27,7 @@ class TemplatesTest : public EngineFixture {
 
   support::LogLines log;
   support::TempFolder folder;
-  AssetGallery host{engine, folder.Path()};
+  ContentHost host{engine, folder.Path()};
   ActorState actors;
   ClientState client;
   ActorTemplates templates{engine, client, actors, host};

@@ -4,13 +4,13 @@
 #include "actors/dressing/avatar_equipment.h"
 #include "actors/dressing/npc_equipment.h"
 #include "actors/dressing/npc_mesh_placement.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "state/world/world_entity.h"
 
 namespace orvessa {
 
-ActorDresser::ActorDresser(const AssetGallery& host, Clock& clock, LoadPartTemplate playerParts,
+ActorDresser::ActorDresser(const ContentHost& host, Clock& clock, LoadPartTemplate playerParts,
                            LoadPartTemplate npcParts)
     : host(host), clock(clock), playerParts(std::move(playerParts)), npcParts(std::move(npcParts)) {}
 
@@ -46,7 +46,7 @@ float ActorDresser::NpcScale(int templateId) const {
 }
 
 void AddPlayerDressing(SceneObject& avatar, SceneObject& body, const PlayerDressing& how) {
-  const AssetGallery* host = how.host;
+  const ContentHost* host = how.host;
   avatar.Add<AvatarEquipment>(how.clock).Initialize(body, how.loadPart,
                                                     host ? host->Lookup().WeaponBindingLookup() : WeaponLookup());
   AvatarArmor& armor = avatar.Add<AvatarArmor>(how.clock);

@@ -7,11 +7,11 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 struct WorldEntity;
 
 struct PlayerDressing {
-  const AssetGallery* host;  // without a host the built-in bindings are used
+  const ContentHost* host;  // without a host the built-in bindings are used
   Clock& clock;
   std::string_view profile;
   LoadPartTemplate loadPart;
@@ -25,7 +25,7 @@ void AddPlayerDressing(SceneObject& avatar, SceneObject& body, const PlayerDress
 // what to wear. Must outlive the avatars.
 class ActorDresser {
  public:
-  ActorDresser(const AssetGallery& host, Clock& clock, LoadPartTemplate playerParts, LoadPartTemplate npcParts);
+  ActorDresser(const ContentHost& host, Clock& clock, LoadPartTemplate playerParts, LoadPartTemplate npcParts);
 
   // Adds AvatarEquipment, AvatarArmor and AvatarSkinMerge. InvalidOperationError while the bindings are still loading.
   void DressPlayer(SceneObject& avatar, SceneObject& body, std::string_view profile) const;
@@ -39,7 +39,7 @@ class ActorDresser {
   std::function<void(const WorldEntity& npc, SceneObject& body, int slot)> showEmblem;
 
  private:
-  const AssetGallery& host;
+  const ContentHost& host;
   Clock& clock;
   LoadPartTemplate playerParts, npcParts;
 };

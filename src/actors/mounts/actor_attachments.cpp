@@ -2,12 +2,12 @@
 
 #include "actors/dressing/actor_dresser.h"
 #include "actors/templates/actor_templates.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "session/client_state.h"
 
 namespace orvessa {
 
-ActorAttachments::ActorAttachments(const ClientState& client, ActorState& actors, const AssetGallery& host,
+ActorAttachments::ActorAttachments(const ClientState& client, ActorState& actors, const ContentHost& host,
                                    ActorTemplates& templates, const ActorDresser& dresser)
     : client(client), actors(actors), host(host), templates(templates) {
   sources.modelId = std::bind_front(&ActorAttachments::ResolveMountModel, this);

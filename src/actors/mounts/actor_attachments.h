@@ -9,14 +9,14 @@ namespace orvessa {
 
 class ActorDresser;
 class ActorTemplates;
-class AssetGallery;
+class ContentHost;
 struct ActorState;
 struct ClientState;
 
 // Keeps the mounts, agathions and cubics of all shown players up to date, and finds their models.
 class ActorAttachments {
  public:
-  ActorAttachments(const ClientState& client, ActorState& actors, const AssetGallery& host, ActorTemplates& templates,
+  ActorAttachments(const ClientState& client, ActorState& actors, const ContentHost& host, ActorTemplates& templates,
                    const ActorDresser& dresser);
 
   // Once a frame.
@@ -33,7 +33,7 @@ class ActorAttachments {
  private:
   const ClientState& client;
   ActorState& actors;
-  const AssetGallery& host;
+  const ContentHost& host;
   ActorTemplates& templates;
   std::optional<NativeMountBank> nativeMounts;
 };

@@ -3,7 +3,7 @@
 #include "actors/prefetch/appearance_prefetch_plan.h"
 #include "actors/prefetch/appearance_retry.h"
 #include "actors/templates/actor_templates.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "measure/game_performance.h"
 #include "models/catalogs/external_model_content.h"
 #include "session/client_state.h"
@@ -22,7 +22,7 @@ std::string_view ModelIdOf(const AppearancePrefetchKey& key) {
 }  // namespace
 
 AppearancePrefetch::AppearancePrefetch(const Engine& engine, const ClientState& client, const ActorState& actors,
-                                       AssetGallery& host, ActorTemplates& templates)
+                                       ContentHost& host, ActorTemplates& templates)
     : engine(engine),
       client(client),
       actors(actors),

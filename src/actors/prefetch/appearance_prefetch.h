@@ -8,7 +8,7 @@
 namespace orvessa {
 
 class ActorTemplates;
-class AssetGallery;
+class ContentHost;
 struct ActorState;
 struct ClientState;
 struct WorldEntity;
@@ -21,7 +21,7 @@ class AppearancePrefetch final : public MainTasks {
   static constexpr int AppearanceImportActors = 16;
   static constexpr double PrefetchReimportDelay = 60;  // a trimmed template is not imported again for this long
 
-  AppearancePrefetch(const Engine& engine, const ClientState& client, const ActorState& actors, AssetGallery& host,
+  AppearancePrefetch(const Engine& engine, const ClientState& client, const ActorState& actors, ContentHost& host,
                      ActorTemplates& templates);
   ~AppearancePrefetch();
 
@@ -65,7 +65,7 @@ class AppearancePrefetch final : public MainTasks {
   const Engine& engine;
   const ClientState& client;
   const ActorState& actors;
-  AssetGallery& host;
+  ContentHost& host;
   ActorTemplates& templates;
 
   AppearancePreparation::Context owner;  // null while paused

@@ -9,7 +9,7 @@
 #include "engine/device/device.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "measure/game_performance.h"
 #include "measure/perf_flags.h"
 #include "runtime/log.h"
@@ -27,7 +27,7 @@ constexpr std::size_t MostDeferredPreparations = 3, MostMissingSamples = 16;
 }  // namespace
 
 ActorSelection::ActorSelection(const Engine& engine, const ClientState& client, ActorState& actors,
-                               const AssetGallery& host, ActorTemplates& templates, ActorSpawner& spawner)
+                               const ContentHost& host, ActorTemplates& templates, ActorSpawner& spawner)
     : engine(engine), client(client), actors(actors), host(host), templates(templates), spawner(spawner) {}
 
 void ActorSelection::Reset() {

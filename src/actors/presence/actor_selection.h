@@ -11,7 +11,7 @@ namespace orvessa {
 
 class ActorSpawner;
 class ActorTemplates;
-class AssetGallery;
+class ContentHost;
 struct ClientState;
 
 // Chooses the actors to be shown, ten times a second, and loads their missing models in order of urgency.
@@ -20,7 +20,7 @@ class ActorSelection final : public MainTasks {
   static constexpr double IntervalSeconds = 0.1;
   static constexpr double OutsideSeconds = 1.5;  // an actor that is no longer chosen stays visible for this long
 
-  ActorSelection(const Engine& engine, const ClientState& client, ActorState& actors, const AssetGallery& host,
+  ActorSelection(const Engine& engine, const ClientState& client, ActorState& actors, const ContentHost& host,
                  ActorTemplates& templates, ActorSpawner& spawner);
   ~ActorSelection() { StopTasks(); }
 
@@ -52,7 +52,7 @@ class ActorSelection final : public MainTasks {
   const Engine& engine;
   const ClientState& client;
   ActorState& actors;
-  const AssetGallery& host;
+  const ContentHost& host;
   ActorTemplates& templates;
   ActorSpawner& spawner;
   double nextSelection = 0, nextReport = 0;

@@ -3,7 +3,7 @@
 #include "actors/prefetch/appearance_retry.h"
 #include "actors/templates/template_rules.h"
 #include "engine/device/device.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/pacing/world_load_priority.h"
@@ -51,7 +51,7 @@ struct ActorTemplates::Load {
   std::exception_ptr failure{};
 };
 
-ActorTemplates::ActorTemplates(Engine& engine, const ClientState& client, ActorState& actors, AssetGallery& host)
+ActorTemplates::ActorTemplates(Engine& engine, const ClientState& client, ActorState& actors, ContentHost& host)
     : bodies(*actors.avatars),
       gaits(engine),
       engine(engine),

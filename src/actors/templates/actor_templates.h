@@ -16,7 +16,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 struct ClientState;
 
 // Loads the models that actors and their equipment are cloned from, each once. They are kept in ActorState::templates
@@ -34,7 +34,7 @@ class ActorTemplates final : public MainTasks {
     bool published = false;
   };
 
-  ActorTemplates(Engine& engine, const ClientState& client, ActorState& actors, AssetGallery& host);
+  ActorTemplates(Engine& engine, const ClientState& client, ActorState& actors, ContentHost& host);
   ~ActorTemplates();
 
   // ---- Choosing a model
@@ -127,7 +127,7 @@ class ActorTemplates final : public MainTasks {
   Engine& engine;
   const ClientState& client;
   ActorState& actors;
-  AssetGallery& host;
+  ContentHost& host;
   Owned<SceneObject> shelf;  // inactive, so that nothing runs or shows while it is being imported
 
   std::string contentIdentity;

@@ -5,7 +5,7 @@
 #include "client/entry/loading_box.h"
 #include "client/entry/loading_progress.h"
 #include "client/entry/network_card.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/delivery/size_text.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"

@@ -8,13 +8,13 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 
 // Views of the sign-in screen and the lobby for when missing content keeps the player from going on. Each view updates
 // itself.
 class ContentScreens {
  public:
-  ContentScreens(ClientState& client, ToolkitUI& toolkit, AssetGallery& host, const WorldHost& world,
+  ContentScreens(ClientState& client, ToolkitUI& toolkit, ContentHost& host, const WorldHost& world,
                  WorldRegionRecovery& recovery, const DisconnectFunction& disconnect)
       : client(client), toolkit(toolkit), host(host), world(world), recovery(recovery), disconnect(disconnect) {}
 
@@ -34,7 +34,7 @@ class ContentScreens {
 
   ClientState& client;
   ToolkitUI& toolkit;
-  AssetGallery& host;
+  ContentHost& host;
   const WorldHost& world;
   WorldRegionRecovery& recovery;
   const DisconnectFunction& disconnect;

@@ -5,7 +5,7 @@
 #include "actors/templates/actor_templates.h"
 #include "actors/templates/template_rules.h"
 #include "client/lobby/character_lobby_panel.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "measure/perf_flags.h"
 #include "runtime/log.h"
 #include "runtime/preferences.h"
@@ -22,7 +22,7 @@ void AddOnce(std::vector<std::string>& list, std::string_view entry, std::size_t
 
 }  // namespace
 
-LobbyWarmUp::LobbyWarmUp(const DeviceFacts& facts, const ClientState& client, const AssetGallery& host,
+LobbyWarmUp::LobbyWarmUp(const DeviceFacts& facts, const ClientState& client, const ContentHost& host,
                          CharacterPreview& preview, const CharacterLobbyPanel& lobby)
     : facts(facts), client(client), host(host), preview(preview), lobby(lobby) {
   preview.Posed = std::bind_front(&LobbyWarmUp::RememberLobbyBody, this);

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 class CharacterLobbyPanel;
 class CharacterPreview;
 
@@ -19,7 +19,7 @@ class LobbyWarmUp {
   static constexpr std::size_t LobbyWarmEntries = 7, ModelsInLine = 16;
 
   // Installs its callbacks in the preview until it is destroyed.
-  LobbyWarmUp(const engine::DeviceFacts& facts, const ClientState& client, const AssetGallery& host,
+  LobbyWarmUp(const engine::DeviceFacts& facts, const ClientState& client, const ContentHost& host,
               CharacterPreview& preview, const CharacterLobbyPanel& lobby);
   LobbyWarmUp(const LobbyWarmUp&) = delete;
   ~LobbyWarmUp();
@@ -33,7 +33,7 @@ class LobbyWarmUp {
  private:
   const engine::DeviceFacts& facts;
   const ClientState& client;
-  const AssetGallery& host;
+  const ContentHost& host;
   CharacterPreview& preview;
   const CharacterLobbyPanel& lobby;
   bool lobbyWarmStarted = false;

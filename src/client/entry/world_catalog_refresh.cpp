@@ -2,7 +2,7 @@
 
 #include "actors/templates/actor_templates.h"
 #include "client/entry/world_entry.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "protocol/failure_text.h"
 #include "protocol/localization.h"
 

@@ -7,14 +7,14 @@
 namespace orvessa {
 
 class ActorTemplates;
-class AssetGallery;
+class ContentHost;
 class WorldEntry;
 
 // Recovers from a place for which the release has no map: looks for a newer release, and enters again with it.
 class WorldCatalogRefresh final : public MainTasks {
  public:
   struct Helpers {
-    AssetGallery& host;
+    ContentHost& host;
     ActorTemplates& templates;
     WorldRegionRecovery& recovery;
     WorldEntry& entry;

@@ -6,7 +6,7 @@
 #include "client/entry/load_clocks.h"
 #include "client/entry/world_entry_watch.h"
 #include "client/entry/world_preparation.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "measure/load_profiler.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -138,7 +138,7 @@ Task<> WorldEntry::PrepareWorldCore(Bytes packet) {
 
 // Waits for the game's files. A failed start-up is tried once more.
 Task<> WorldEntry::AwaitGameContent(Preparation* run) {
-  AssetGallery& host = with.host;
+  ContentHost& host = with.host;
   if (host.GameContentReady()) co_return;
   ReportPhase(*run, L::T("Подготовка игровых файлов…"));
   for (bool retried = false; !host.GameContentReady();) {

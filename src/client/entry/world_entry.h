@@ -13,7 +13,7 @@
 namespace orvessa {
 
 class ActorTemplates;
-class AssetGallery;
+class ContentHost;
 class LoadClocks;
 struct ActorState;
 
@@ -23,7 +23,7 @@ struct ActorState;
 class WorldEntry final : public MainTasks {
  public:
   struct Helpers {
-    AssetGallery& host;
+    ContentHost& host;
     WorldHost& world;
     ActorTemplates& templates;
     LoadReporter& load;

@@ -6,7 +6,7 @@
 #include "client/lobby/lobby_texts.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_selection_prompt.h"
@@ -23,7 +23,7 @@ std::string_view BodyOf(int race, int sex, int classId) {
 
 }  // namespace
 
-CharacterLobbyPanel::CharacterLobbyPanel(Engine& engine, ClientState& client, const AssetGallery& host,
+CharacterLobbyPanel::CharacterLobbyPanel(Engine& engine, ClientState& client, const ContentHost& host,
                                          CharacterPreview& preview, DisconnectFunction disconnect)
     : engine(engine), client(client), host(host), preview(preview), disconnect(std::move(disconnect)) {}
 

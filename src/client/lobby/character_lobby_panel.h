@@ -29,7 +29,7 @@ class CharacterLobbyPanel final : public MainTasks {
     int objectId = 0, slot = 0;
   };
 
-  CharacterLobbyPanel(Engine& engine, ClientState& client, const AssetGallery& host, CharacterPreview& preview,
+  CharacterLobbyPanel(Engine& engine, ClientState& client, const ContentHost& host, CharacterPreview& preview,
                       DisconnectFunction disconnect);
   ~CharacterLobbyPanel() { StopTasks(); }
 
@@ -116,7 +116,7 @@ class CharacterLobbyPanel final : public MainTasks {
 
   Engine& engine;
   ClientState& client;
-  const AssetGallery& host;
+  const ContentHost& host;
   CharacterPreview& preview;
   const DisconnectFunction disconnect;
 

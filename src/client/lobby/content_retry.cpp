@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 
 namespace orvessa {
 

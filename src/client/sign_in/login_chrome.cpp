@@ -4,7 +4,7 @@
 
 #include "client/sign_in/sign_in.h"
 #include "client/sign_in/sign_in_screen.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "protocol/localization.h"
 #include "ui/auth/auth_parallax_background.h"
 #include "ui/toolkit/toolkit_notice.h"
@@ -17,7 +17,7 @@ constexpr const char* SelfEvident[] = {L::N("Вход на сервер"), L::N(
 
 }  // namespace
 
-LoginChrome::LoginChrome(Engine& engine, ClientState& client, InterfaceDocument& document, AssetGallery& host,
+LoginChrome::LoginChrome(Engine& engine, ClientState& client, InterfaceDocument& document, ContentHost& host,
                          SignIn& signIn, SignInScreen& screen)
     : engine(engine),
       client(client),

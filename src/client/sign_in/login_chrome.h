@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 class AuthParallaxBackground;
 class SignIn;
 class SignInScreen;
@@ -21,7 +21,7 @@ class ToolkitNotice;
 // version, and the notice that shows the client's message.
 class LoginChrome {
  public:
-  LoginChrome(Engine& engine, ClientState& client, InterfaceDocument& document, AssetGallery& host, SignIn& signIn,
+  LoginChrome(Engine& engine, ClientState& client, InterfaceDocument& document, ContentHost& host, SignIn& signIn,
               SignInScreen& screen);
   ~LoginChrome();
 
@@ -40,7 +40,7 @@ class LoginChrome {
   Engine& engine;
   ClientState& client;
   InterfaceDocument& document;
-  AssetGallery& host;
+  ContentHost& host;
   SignIn& signIn;
   SignInScreen& screen;
 

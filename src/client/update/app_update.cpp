@@ -3,7 +3,7 @@
 #include "client/update/apk_update_delivery.h"
 #include "content/release/game_content_coordinator.h"
 #include "engine/device/updater.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "protocol/deployment.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"

@@ -13,7 +13,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 
 enum class ApkUpdateStage {
   None,
@@ -32,7 +32,7 @@ enum class ApkUpdateStage {
 // an installer only after its package, version and signer were verified, too.
 class AppUpdate final : public MainTasks {
  public:
-  AppUpdate(Device& device, Clock& clock, UiState& ui, const AssetGallery& host)
+  AppUpdate(Device& device, Clock& clock, UiState& ui, const ContentHost& host)
       : device(device), clock(clock), ui(ui), host(host) {}
   ~AppUpdate();
 
@@ -73,7 +73,7 @@ class AppUpdate final : public MainTasks {
   Device& device;
   Clock& clock;
   UiState& ui;
-  const AssetGallery& host;
+  const ContentHost& host;
 
   bool requested = false;
   CancelSource lifetime;

@@ -32,7 +32,7 @@ VoiceSettingsHooks HooksOf(VoiceChat& voice, Clock& clock) {
           .VoiceMicrophoneMissing = [&clock] { return !VoiceMicrophonePermission::Granted(clock.Now()); }};
 }
 
-ContentSettingsHooks HooksOf(AssetGallery& host) {
+ContentSettingsHooks HooksOf(ContentHost& host) {
   const HostState& state = host.State();
   DeliveryStartup& delivery = host.Delivery();
   const auto view = [&state, &delivery]() -> std::optional<GameContentView> {

@@ -1,12 +1,12 @@
 #include "diagnostics/inspection/inspection_panels.h"
 
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 
 namespace orvessa {
 namespace {
 
 template <class Panel>
-Panel& AddPanel(SceneObject& owner, Engine& engine, const AssetGallery& host,
+Panel& AddPanel(SceneObject& owner, Engine& engine, const ContentHost& host,
                 const std::optional<ReleaseSource>& source) {
   const HostSettings& settings = host.configuration.Settings();
   Panel& panel = owner.Add<Panel>(InspectionPlace{engine, host.paths.PersistentRoot(), settings.network});
@@ -17,7 +17,7 @@ Panel& AddPanel(SceneObject& owner, Engine& engine, const AssetGallery& host,
 
 }  // namespace
 
-InspectionPanels::InspectionPanels(Engine& engine, const AssetGallery& host)
+InspectionPanels::InspectionPanels(Engine& engine, const ContentHost& host)
     : owner(SceneObject::Create("ContentInspection")),
       collision(owner->Add<CollisionInspection>()),
       ui(AddPanel<UIAtlasInspection>(*owner, engine, host, host.configuration.Settings().ui)),

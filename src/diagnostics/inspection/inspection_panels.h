@@ -7,12 +7,12 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 
 // The developers' panels for inspecting content. They exist only without game delivery.
 class InspectionPanels {
  public:
-  InspectionPanels(Engine& engine, const AssetGallery& host);
+  InspectionPanels(Engine& engine, const ContentHost& host);
 
   // True while one of the panels covers the screen.
   bool IsOpen() const { return ui.IsOpen() || catalog.IsOpen() || material.IsOpen(); }

@@ -6,7 +6,7 @@
 #include "diagnostics/viewer/model_bounds.h"
 #include "engine/animation/clip_player.h"
 #include "engine/render/camera.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/host_world.h"
 #include "measure/game_performance.h"
 #include "models/previews/packaged_preview.h"
@@ -54,7 +54,7 @@ struct ContentViewer::Shown {
   int selectedClip = 0;
 };
 
-ContentViewer::ContentViewer(AssetGallery& content, GalleryCamera& camera, const DeviceFacts& facts)
+ContentViewer::ContentViewer(ContentHost& content, GalleryCamera& camera, const DeviceFacts& facts)
     : astc(content.Streaming().host, content.configuration.Settings(), facts, content.paths.PersistentRoot(),
            {.unload =
                 [this] {

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-class AssetGallery;
+class ContentHost;
 class CollisionInspection;
 class GalleryCamera;
 class HostWorld;
@@ -19,7 +19,7 @@ class HostWorld;
 // describes its progress and errors. Main thread.
 class ContentViewer final : public MainTasks {
  public:
-  ContentViewer(AssetGallery& content, GalleryCamera& camera, const DeviceFacts& facts);
+  ContentViewer(ContentHost& content, GalleryCamera& camera, const DeviceFacts& facts);
   ~ContentViewer();
 
   // Shows the selected model once the content is ready, unless something is already shown.
@@ -76,7 +76,7 @@ class ContentViewer final : public MainTasks {
   float FramingDistance(const Bounds& bounds) const;
   void UnloadRegion();
 
-  AssetGallery& content;
+  ContentHost& content;
   HostWorld& world;
   HostState& host;
   GalleryCamera& camera;

@@ -4,7 +4,7 @@
 #include "engine/device/device.h"
 #include "engine/engine.h"
 #include "engine/render/camera.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/host_world.h"
 #include "ui/ui_state.h"
 #include "world/camera/gallery_camera.h"
@@ -18,7 +18,7 @@ constexpr Vec4 Backdrop{0.2f, 0.27f, 0.3f, 1};
 
 }  // namespace
 
-ResourceViewer::ResourceViewer(Engine& engine, AssetGallery& content, WorldView& view, UiState& ui)
+ResourceViewer::ResourceViewer(Engine& engine, ContentHost& content, WorldView& view, UiState& ui)
     : viewer(content, view.Orbit(), engine.device.facts),
       performance(engine),
       textureCheck(content.Streaming().host, content.configuration.Settings().packagedRoot),

@@ -12,7 +12,7 @@ class WorldView;
 // The developers' viewer for content, which replaces the game's own interface. Nothing of it runs while it is closed.
 class ResourceViewer {
  public:
-  ResourceViewer(Engine& engine, AssetGallery& content, WorldView& view, UiState& ui);
+  ResourceViewer(Engine& engine, ContentHost& content, WorldView& view, UiState& ui);
 
   // Call after the player has left the world.
   void Open();

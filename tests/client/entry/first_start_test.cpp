@@ -39,7 +39,7 @@ TEST_F(FirstStart, TheLobbySaysWhyItHasNoFilesAndGetsThemAsSoonAsTheServerIsBack
 TEST_F(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
   server.Misbehave("blobs/", support::faults::Stall(), support::ReleaseServer::Always, 20);
   ClientRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = FromServer()});
-  AssetGallery& host = rig.features.host;
+  ContentHost& host = rig.features.host;
   rig.Play("see #auth-download\n see Подготовка игровых файлов: ");
   EXPECT_FALSE(rig.Sees("#auth-bootstrap-retry"));
   rig.Picture("first-start-download-phone");

@@ -9,7 +9,7 @@
 #include "engine/input/input.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/host_world.h"
 #include "runtime/json.h"
 #include "support/engine/engine_fixture.h"
@@ -83,7 +83,7 @@ class ViewerTest : public EngineFixture {
 
   support::LogLines log;
   support::TempFolder folder;
-  AssetGallery host{engine, folder.Path()};
+  ContentHost host{engine, folder.Path()};
   UiState ui;
   UiPointerGate gate;
   WorldView view{engine, ui, gate};

@@ -2,7 +2,7 @@
 
 #include "data/catalog/display_data_provider.h"
 #include "data/languages/localization_service.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/delivery/planned_geometry.h"
 #include "models/catalogs/external_model_content.h"
 #include "runtime/preferences.h"
@@ -71,7 +71,7 @@ class Delivery : public EngineFixture {
   const std::string pack = Concat(SmallGame::Town, "/pack/region.ovr");
   support::LogLines log;
   support::ContentSite site;
-  std::optional<AssetGallery> host;
+  std::optional<ContentHost> host;
 };
 
 TEST_F(Delivery, AFirstStartFetchesWhatAStartNeedsAndBindsIt) {

@@ -3,7 +3,7 @@
 #include "data/catalog/catalog_content_session.h"
 #include "data/catalog/display_data_provider.h"
 #include "data/catalog/icon_index.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "import/astc/astc_content_files.h"
 #include "models/catalogs/external_model_content.h"
 #include "protocol/deployment.h"
@@ -61,7 +61,7 @@ class SampleRelease : public EngineFixture {
   support::LogLines log;
   support::TempFolder folder;
   SandboxContent server;
-  AssetGallery host{engine, folder.Path()};
+  ContentHost host{engine, folder.Path()};
   const BoundContent& content = host.State().content;
   Snapshot<MobileIconIndex> icons;
   std::set<std::string> checked;

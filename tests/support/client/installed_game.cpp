@@ -15,7 +15,7 @@ constexpr std::string_view Contents[] = {GameStoragePaths::AssetCache, GameStora
 
 void StartOnce(const FilePath& dataFolder) {
   Application app({.engine = {.graphics = Graphics::None}, .dataFolder = dataFolder});
-  const AssetGallery& host = app.Client().Features().host;
+  const ContentHost& host = app.Client().Features().host;
   MainThread::RunUntil(host.StartupEnded(), PatienceSeconds);
   if (!host.GameContentReady()) throw InvalidOperationError(host.GameContentNotice());
   // This cache is written only after the start.

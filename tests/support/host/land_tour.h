@@ -5,7 +5,7 @@
 
 #include "engine/render/drawing.h"
 #include "engine/scene/scene.h"
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 #include "host/streamed_world.h"
 #include "protocol/deployment.h"
 #include "sample_game/footing.h"
@@ -82,7 +82,7 @@ class LandTour {
   support::TempFolder folder;
   SandboxContent server;
   WorldFeatures scenery{engine};
-  AssetGallery host{engine, folder.Path()};
+  ContentHost host{engine, folder.Path()};
   Owned<SceneObject> eye{SceneObject::Create("Eye")};
   Camera& camera = eye->Add<Camera>();
 

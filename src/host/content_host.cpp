@@ -1,4 +1,4 @@
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 
 #include <utility>
 
@@ -24,7 +24,7 @@ std::string FolderOf(const std::string& address) {
 
 }  // namespace
 
-AssetGallery::AssetGallery(Engine& engine, const FilePath& dataFolder)
+ContentHost::ContentHost(Engine& engine, const FilePath& dataFolder)
     : configuration(FolderOf(engine.resources.PackagedRoot())),
       paths(dataFolder),
       delivery(state, configuration.Settings(), paths, engine.device.facts),
@@ -34,25 +34,25 @@ AssetGallery::AssetGallery(Engine& engine, const FilePath& dataFolder)
   state.status = L::T("Загрузка ресурсов…");
 }
 
-AssetGallery::~AssetGallery() {
+ContentHost::~ContentHost() {
   StopTasks();
   state.lifetime.Cancel();
   PackedAssetReader::Close();
 }
 
-void AssetGallery::Start() {
+void ContentHost::Start() {
   if (std::exchange(configuration.started, true)) throw InvalidOperationError("The content host has started already");
   state.contentRoot = local.PackagedRoot(configuration.Settings().contentDirectory);
   state.usesGameDelivery = UsesGameDelivery();
   startup = RunStartup();
 }
 
-Task<> AssetGallery::RetryGameContentStartup() {
+Task<> ContentHost::RetryGameContentStartup() {
   if (GameContentCanRetry()) startup = delivery.RetryGameContentStartup();
   return startup;
 }
 
-Task<> AssetGallery::RunStartup() {
+Task<> ContentHost::RunStartup() {
   try {
     const HostOperation operation(state);
     co_await (UsesGameDelivery() ? delivery.Start() : local.Open());
@@ -65,14 +65,14 @@ Task<> AssetGallery::RunStartup() {
   }
 }
 
-bool AssetGallery::NetworkContentReady() const {
+bool ContentHost::NetworkContentReady() const {
   return state.metadataReady && !state.content.models.jobs.empty() && !state.content.regions.jobs.empty() &&
          !state.modelLoading && !state.regionLoading;
 }
 
 // ---- The world
 
-void AssetGallery::Update() {
+void ContentHost::Update() {
   world->status.ObserveFrame();
   world->pump.Update();
   if (!GamePerformance::IsRecording()) return;
@@ -80,21 +80,20 @@ void AssetGallery::Update() {
   GamePerformance::Counter("world.bank_binding_cache_bytes", bank.KnownBindings().RetainedBytes());
 }
 
-void AssetGallery::SetStreamingPaused(bool paused) { world->pump.SetStreamingPaused(paused); }
+void ContentHost::SetStreamingPaused(bool paused) { world->pump.SetStreamingPaused(paused); }
 
-Task<> AssetGallery::EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token,
-                                        GameProgressSink progress) {
+Task<> ContentHost::EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) {
   return world->files.EnsureNetworkFiles(position, std::move(model), std::move(token), std::move(progress));
 }
 
-Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
-                                      Surface surface) {
+Task<> ContentHost::OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
+                                     Surface surface) {
   co_await startup.Until(token);
   co_await world->network.OpenNetworkWorld(position, token, progress, completed, surface);
 }
 
-void AssetGallery::CloseNetworkWorld() { world->network.CloseNetworkWorld(); }
+void ContentHost::CloseNetworkWorld() { world->network.CloseNetworkWorld(); }
 
-StreamedWorld& AssetGallery::World() { return *world; }
+StreamedWorld& ContentHost::World() { return *world; }
 
 }  // namespace orvessa

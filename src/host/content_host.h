@@ -32,10 +32,10 @@ class HostWorld;
 
 // The content host: knows the available models and maps and the places of their files, and opens the world around the
 // player. It never communicates with a game server. Main thread; its operations are cancelled when it is destroyed.
-class AssetGallery final : public WorldHost, public MainTasks {
+class ContentHost final : public WorldHost, public MainTasks {
  public:
-  AssetGallery(Engine& engine, const FilePath& dataFolder);
-  ~AssetGallery();
+  ContentHost(Engine& engine, const FilePath& dataFolder);
+  ~ContentHost();
 
   HostConfiguration configuration;
   GameStoragePaths paths;

@@ -1,4 +1,4 @@
-#include "host/asset_gallery.h"
+#include "host/content_host.h"
 
 #include <gmock/gmock.h>
 
@@ -90,7 +90,7 @@ class HostTest : public EngineFixture {
 
   support::LogLines log;
   support::TempFolder folder;
-  std::optional<AssetGallery> host;
+  std::optional<ContentHost> host;
 };
 
 TEST_F(HostTest, KnowsTheConvertedJobsAndHandsOutOnlyFilesThatMatchTheirHash) {
