@@ -19,7 +19,7 @@
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/engine/own_allocations.h"
 #include "support/live_bytes.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

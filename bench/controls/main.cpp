@@ -12,7 +12,7 @@
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
 #include "support/client/signing_in.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
@@ -96,7 +96,7 @@ class Town {
                  .clock = &clock,
                  .prepare = [](Device& device) { device.facts.memoryMb = 8192; },
                  .sampleGame = true}};
-  GalleryCamera& camera = rig.features.view.Orbit();
+  GameCamera& camera = rig.features.view.Orbit();
 };
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include "measure/asset_load_diagnostics.h"
 #include "runtime/log.h"
 #include "support/temp_folder.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/camera/world_view.h"
 #include "world/world_features.h"
 

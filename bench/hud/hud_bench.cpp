@@ -8,7 +8,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/window_rig.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 // Measures the interface's share of a frame of the whole application, without graphics: from the first step of the
 // interface pass, including timers, styles and layout, to the finished draw list, in processor time of the main thread.

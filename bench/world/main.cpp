@@ -16,7 +16,7 @@
 #include "measure/perf_flags.h"
 #include "sample_game/places.h"
 #include "support/allocations.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

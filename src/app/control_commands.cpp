@@ -6,7 +6,7 @@
 #include "engine/render/camera.h"
 #include "runtime/numbers.h"
 #include "state/combat/player_effects.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
@@ -25,7 +25,7 @@ const SceneObject* OwnFigure(ClientFeatures& f) {
 }
 
 double Measure(ClientFeatures& f, const SceneObject& figure, std::string_view what) {
-  const GalleryCamera& camera = f.view.Orbit();
+  const GameCamera& camera = f.view.Orbit();
   const WorldPosition place = ToServer(figure.Position());
   if (what == "x") return place.x;
   if (what == "y") return place.y;
@@ -65,7 +65,7 @@ std::optional<Vec2> PlaceOfGround(ClientFeatures& f, std::string_view place) {
 void AddControlCommands(InputScript& script, ClientFeatures& f) {
   script.AddCommand("face", [&](std::string_view angles) {
     const std::vector<std::string_view> words = Split(angles, ' ');
-    GalleryCamera& camera = f.view.Orbit();
+    GameCamera& camera = f.view.Orbit();
     const float yaw = ServerYaw(std::int32_t(Number(words.front()) * HeadingsInDegree));
     const float pitch = words.size() > 1 ? float(Number(words[1])) : camera.Pitch();
     camera.LookTowards(Turn({pitch, yaw, 0}) * Vec3(0, 0, 1));

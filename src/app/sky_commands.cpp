@@ -2,7 +2,7 @@
 
 #include "client/client_features.h"
 #include "effects/tracks/actor_tracks.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

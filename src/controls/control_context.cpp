@@ -1,7 +1,7 @@
 #include "controls/control_context.h"
 
 #include "engine/render/drawing.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-class GalleryCamera;
+class GameCamera;
 class InterfaceDocument;
 
 // The parts of the client that the controls work with.
@@ -19,7 +19,7 @@ struct ControlContext {
   InterfaceDocument& document;
   ActorState& actors;
   StreamedWorld& world;
-  GalleryCamera& camera;
+  GameCamera& camera;
 
   double Now() const { return client.clock.Now(); }
   // True if the session is in the world, even while that is still loading.

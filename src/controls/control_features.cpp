@@ -5,7 +5,7 @@
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "ui/shell/interface_document.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -45,7 +45,7 @@ void ControlFeatures::FollowPlayer() {
   m.camera.SetGameplayView(true);
   if (const ShownActor* own = m.actors.Find(m.client.stores.world.PlayerId()); own && own->body)
     m.TrackAvatar(*own->avatar, *own->body);
-  m.camera.SetTarget(m.actors.cameraAnchor, CameraDistance, GalleryCamera::GameplayMaximumDistance, LowestCamera);
+  m.camera.SetTarget(m.actors.cameraAnchor, CameraDistance, GameCamera::GameplayMaximumDistance, LowestCamera);
 }
 
 void ControlFeatures::Pause(bool paused) {

@@ -6,7 +6,7 @@
 #include "host/streamed_world.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 

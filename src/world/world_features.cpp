@@ -4,7 +4,7 @@
 #include "engine/scene/scene.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/drawing/world_detail_culling.h"
 #include "world/materials/world_water_materials.h"
 
@@ -48,7 +48,7 @@ void WorldFeatures::LateUpdate() {
 
 // A camera without a controller has the weather of its own position.
 void WorldFeatures::TickEnvironment(Camera* camera) {
-  const GalleryCamera* orbit = camera ? camera->Owner().Find<GalleryCamera>() : nullptr;
+  const GameCamera* orbit = camera ? camera->Owner().Find<GameCamera>() : nullptr;
   if (!camera || !camera->IsRunning() || (orbit && !orbit->GameplayView())) return environment.Disable();
   if (const SceneObject* focus = orbit ? orbit->Target() : &camera->Owner())
     environment.Tick(*camera, focus->Position());

@@ -13,7 +13,7 @@
 #include "sandbox/sandbox_servers.h"
 #include "windows/chat/chat_lines.h"
 #include "windows/game_windows.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

@@ -5,7 +5,7 @@
 #include "data/labels/game_labels.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/game_windows.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {

@@ -10,7 +10,7 @@
 #include "hud/status/idle_watch.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

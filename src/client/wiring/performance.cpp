@@ -9,7 +9,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
 #include "measure/perf_flags.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 #include "world/world_tile.h"
 

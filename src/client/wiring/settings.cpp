@@ -5,16 +5,16 @@
 #include "client/client_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
 
-CameraSettingsHooks HooksOf(GalleryCamera& camera) {
-  return {.Zoom = std::bind_front(&GalleryCamera::HeightSlider, &camera),
-          .SetZoom = std::bind_front(&GalleryCamera::SetHeightSlider, &camera),
-          .ResetCamera = std::bind_front(&GalleryCamera::ResetCamera, &camera),
-          .FastDegreesPerCentimetre = GalleryCamera::FastDegreesPerCentimetre};
+CameraSettingsHooks HooksOf(GameCamera& camera) {
+  return {.Zoom = std::bind_front(&GameCamera::HeightSlider, &camera),
+          .SetZoom = std::bind_front(&GameCamera::SetHeightSlider, &camera),
+          .ResetCamera = std::bind_front(&GameCamera::ResetCamera, &camera),
+          .FastDegreesPerCentimetre = GameCamera::FastDegreesPerCentimetre};
 }
 
 VoiceSettingsHooks HooksOf(VoiceChat& voice, Clock& clock) {

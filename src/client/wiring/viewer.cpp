@@ -3,7 +3,7 @@
 #include "client/client_features.h"
 #include "diagnostics/viewer/resource_viewer.h"
 #include "engine/gui/gui.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 

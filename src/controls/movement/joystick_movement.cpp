@@ -9,7 +9,7 @@
 #include "runtime/preferences.h"
 #include "session/senders/movement_senders.h"
 #include "ui/shell/interface_document.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 #include "world/obstruction/joystick_walk.h"
 #include "world/water/water_zones.h"

@@ -1,7 +1,7 @@
 #include "controls/movement/movement.h"
 
 #include "protocol/localization.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 

@@ -9,7 +9,7 @@
 #include "engine/render/mesh.h"
 #include "engine/render/mesh_memory.h"
 #include "engine/render/skin_pose.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/obstruction/camera_obstruction.h"
 
 namespace orvessa {

@@ -11,7 +11,7 @@
 #include "ui/shell/combat_world_bar.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 #include "world/obstruction/joystick_walk.h"
 

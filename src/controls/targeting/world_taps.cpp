@@ -4,7 +4,7 @@
 #include "engine/input/input.h"
 #include "ui/presses/presses.h"
 #include "ui/shell/interface_document.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

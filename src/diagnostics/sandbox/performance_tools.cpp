@@ -1,12 +1,12 @@
 #include "diagnostics/sandbox/performance_tools.h"
 
 #include "measure/perf_flags.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 
 PerformanceTools::PerformanceTools(Engine& engine, Clock& clock, InterfaceDocument& document, WorldEnvironment& around,
-                                   GalleryCamera& camera, Folders wanted, Hooks handed)
+                                   GameCamera& camera, Folders wanted, Hooks handed)
     : engine(engine),
       clock(clock),
       camera(camera),

@@ -20,7 +20,7 @@ class PerformanceTools {
   };
 
   PerformanceTools(Engine& engine, Clock& clock, InterfaceDocument& document, WorldEnvironment& around,
-                   GalleryCamera& camera, Folders folders, Hooks hooks);
+                   GameCamera& camera, Folders folders, Hooks hooks);
   // Called when the program ends.
   ~PerformanceTools();
 
@@ -35,7 +35,7 @@ class PerformanceTools {
 
   Engine& engine;
   Clock& clock;
-  GalleryCamera& camera;
+  GameCamera& camera;
   const Folders folders;
   const Hooks hooks;
   const Owned<SceneObject> object;

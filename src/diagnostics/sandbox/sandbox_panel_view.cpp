@@ -13,7 +13,7 @@
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
@@ -51,7 +51,7 @@ Ref<Element> AddBelowWindows(Engine& engine, const InterfaceDocument& document, 
 }  // namespace
 
 SandboxPanelView::SandboxPanelView(Engine& engine, InterfaceDocument& document, WorldEnvironment& around,
-                                   GalleryCamera& camera, PerformanceReport& report, SandboxScenarios& scenarios,
+                                   GameCamera& camera, PerformanceReport& report, SandboxScenarios& scenarios,
                                    Hooks hooks)
     : engine(engine),
       document(document),

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-class GalleryCamera;
+class GameCamera;
 class PerformanceReport;
 class SandboxScenarios;
 
@@ -24,7 +24,7 @@ class SandboxPanelView {
     std::function<std::string(std::string_view line)> runCommand;
   };
 
-  SandboxPanelView(Engine& engine, InterfaceDocument& document, WorldEnvironment& around, GalleryCamera& camera,
+  SandboxPanelView(Engine& engine, InterfaceDocument& document, WorldEnvironment& around, GameCamera& camera,
                    PerformanceReport& report, SandboxScenarios& scenarios, Hooks hooks);
   ~SandboxPanelView() { Close(); }
 
@@ -62,7 +62,7 @@ class SandboxPanelView {
   Engine& engine;
   InterfaceDocument& document;
   WorldEnvironment& around;
-  GalleryCamera& camera;
+  GameCamera& camera;
   PerformanceReport& report;
   SandboxScenarios& scenarios;
   const Hooks hooks;

@@ -13,7 +13,7 @@
 #include "protocol/localization.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "ui/ui_state.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -38,7 +38,7 @@ int Around(int index, int by, int count) { return (index + by + count) % count; 
 
 }  // namespace
 
-ContentMenu::ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera, UiState& ui, ContentViewer& viewer,
+ContentMenu::ContentMenu(Engine& engine, HostWorld& world, GameCamera& camera, UiState& ui, ContentViewer& viewer,
                          PreviewPerformance& performance, TextureUploadCheck& textureCheck)
     : engine(engine),
       gui(engine.gui),

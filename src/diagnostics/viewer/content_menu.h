@@ -13,7 +13,7 @@ class Engine;
 namespace orvessa {
 
 class ContentViewer;
-class GalleryCamera;
+class GameCamera;
 class InspectionPanels;
 class PreviewPerformance;
 class TextureUploadCheck;
@@ -24,7 +24,7 @@ struct UiState;
 // The developer's menu in the viewer. Drawn with the immediate-mode GUI, above all panels.
 class ContentMenu {
  public:
-  ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera, UiState& ui, ContentViewer& viewer,
+  ContentMenu(Engine& engine, HostWorld& world, GameCamera& camera, UiState& ui, ContentViewer& viewer,
               PreviewPerformance& performance, TextureUploadCheck& textureCheck);
 
   // Call from OnGui.
@@ -63,7 +63,7 @@ class ContentMenu {
   gui::Gui& gui;
   HostWorld& world;
   HostState& host;
-  GalleryCamera& camera;
+  GameCamera& camera;
   UiState& ui;
   ContentViewer& viewer;
   PreviewPerformance& performance;

@@ -13,7 +13,7 @@
 #include "models/previews/selective_model_animation.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -54,7 +54,7 @@ struct ContentViewer::Shown {
   int selectedClip = 0;
 };
 
-ContentViewer::ContentViewer(ContentHost& content, GalleryCamera& camera, const DeviceFacts& facts)
+ContentViewer::ContentViewer(ContentHost& content, GameCamera& camera, const DeviceFacts& facts)
     : astc(content.Streaming().host, content.configuration.Settings(), facts, content.paths.PersistentRoot(),
            {.unload =
                 [this] {
@@ -62,7 +62,7 @@ ContentViewer::ContentViewer(ContentHost& content, GalleryCamera& camera, const 
                   UnloadRegion();
                   UnloadModel();
                 },
-            .setTarget = std::bind_front(&GalleryCamera::SetTarget, &camera)}),
+            .setTarget = std::bind_front(&GameCamera::SetTarget, &camera)}),
       content(content),
       world(content.Streaming()),
       host(world.host),

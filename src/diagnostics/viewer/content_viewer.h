@@ -12,14 +12,14 @@ namespace orvessa {
 
 class ContentHost;
 class CollisionInspection;
-class GalleryCamera;
+class GameCamera;
 class HostWorld;
 
 // Shows delivered or packaged content without a server: one model with its clips, or one region. The host's status line
 // describes its progress and errors. Main thread.
 class ContentViewer final : public MainTasks {
  public:
-  ContentViewer(ContentHost& content, GalleryCamera& camera, const DeviceFacts& facts);
+  ContentViewer(ContentHost& content, GameCamera& camera, const DeviceFacts& facts);
   ~ContentViewer();
 
   // Shows the selected model once the content is ready, unless something is already shown.
@@ -79,7 +79,7 @@ class ContentViewer final : public MainTasks {
   ContentHost& content;
   HostWorld& world;
   HostState& host;
-  GalleryCamera& camera;
+  GameCamera& camera;
   const Subscription unbinding, unloading;
 
   std::unique_ptr<Shown> shown;

@@ -7,7 +7,7 @@
 #include "host/content_host.h"
 #include "host/host_world.h"
 #include "ui/ui_state.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/camera/world_view.h"
 
 namespace orvessa {

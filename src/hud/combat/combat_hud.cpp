@@ -7,7 +7,7 @@
 #include "ui/shell/combat_world_bar.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "windows/game_windows.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 

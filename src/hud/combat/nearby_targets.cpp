@@ -4,7 +4,7 @@
 #include "hud/arrangement/hud_geometry.h"
 #include "protocol/localization.h"
 #include "ui/toolkit/toolkit_glyph.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

@@ -14,7 +14,7 @@
 #include "state/world/nameplate_colors.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "world/camera/avatar_camera_focus.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {

@@ -7,7 +7,7 @@
 #include "runtime/culture.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "windows/shared/amounts.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {

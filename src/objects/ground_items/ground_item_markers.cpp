@@ -7,7 +7,7 @@
 #include "runtime/culture.h"
 #include "ui/icons/icon_viewport.h"
 #include "ui/shell/interface_document.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {

@@ -14,7 +14,7 @@
 #include "runtime/log.h"
 #include "ui/icons/delivered_icons.h"
 #include "ui/icons/icon_atlas.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/drawing/world_entity_render_layer.h"
 #include "world/engine_position.h"
 #include "world/materials/world_shaders.h"

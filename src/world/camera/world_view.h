@@ -9,7 +9,7 @@ class Engine;
 
 namespace orvessa {
 
-class GalleryCamera;
+class GameCamera;
 class UiPointerGate;
 struct UiState;
 
@@ -18,13 +18,13 @@ class WorldView {
  public:
   WorldView(Engine& engine, const UiState& ui, const UiPointerGate& pointerGate);
 
-  GalleryCamera& Orbit() const { return orbit; }
+  GameCamera& Orbit() const { return orbit; }
   void Open();
   void Close();
 
  private:
   Owned<SceneObject> object;
-  GalleryCamera& orbit;
+  GameCamera& orbit;
 };
 
 }  // namespace orvessa

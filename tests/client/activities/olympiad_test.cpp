@@ -3,7 +3,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "session/senders/inventory_senders.h"
 #include "support/client/window_rig.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -59,7 +59,7 @@ TEST_F(Olympiad, NeitherAQuestNorAHuntingGroundNorAScrollTakesAwayWhoWatches) {
 
 TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   const WorldPosition before = Here();
-  const GalleryCamera& camera = rig.features.view.Orbit();
+  const GameCamera& camera = rig.features.view.Orbit();
   const float distance = camera.DesiredDistance();
   AskForMatches();
   EXPECT_TRUE(rig.Sees("Эйра  —  Торвин") && rig.Sees("бой не начат"));

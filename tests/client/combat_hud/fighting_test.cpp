@@ -8,7 +8,7 @@
 #include "support/client/careful_player.h"
 #include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -74,7 +74,7 @@ TEST(NearbyTargets, ADragThatBeginsOnThemTurnsTheCameraAndChoosesNobody) {
   rig.Command("teleport pasture");
   rig.Until([&] { return rig.Sees("#hud-nearby-target-0"); });
   rig.Look();
-  const GalleryCamera& camera = rig.hud.combat.Context().camera;
+  const GameCamera& camera = rig.hud.combat.Context().camera;
   const float yaw = camera.Yaw();
   const Rect slot = rig.player.Get("#hud-nearby-target-0")->PanelRect();
   rig.player.Drag(slot.Center() + Vec2(50, 0), slot.Center() - Vec2(50, 0));
@@ -318,7 +318,7 @@ TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoorsAndCar
 TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
   FightRig rig;
   rig.Command("market");
-  const GalleryCamera& camera = rig.hud.combat.Context().camera;
+  const GameCamera& camera = rig.hud.combat.Context().camera;
   rig.Until([&] { return rig.Sees(".private-store-sign"); });
   const float yaw = camera.Yaw();
   const Vec2 sign = rig.player.Get(".private-store-sign")->PanelRect().Center();

@@ -1,6 +1,6 @@
 #include "controls/control_features.h"
 #include "support/client/signing_in.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 #include "world/ground/world_ground_bounds.h"
 
@@ -56,7 +56,7 @@ class Controls : public testing::Test {
   SandboxServers servers{{.inhabitants = 0, .clock = &clock}};
   ClientRig rig{{.clock = &clock, .sampleGame = true}};
   ControlFeatures& controls = *rig.features.controls;
-  GalleryCamera& camera = rig.features.view.Orbit();
+  GameCamera& camera = rig.features.view.Orbit();
 };
 
 TEST_F(Controls, ATapOnTheGroundWalksThereAndADragOnlyTurnsTheCamera) {

@@ -6,7 +6,7 @@
 #include "sandbox/world/population.h"
 #include "state/combat/combat_skill_cooldowns.h"
 #include "support/client/window_rig.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

@@ -11,7 +11,7 @@
 #include "settings/interface/interface_settings.h"
 #include "support/client/cut_parts.h"
 #include "support/engine/scripted_services.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {

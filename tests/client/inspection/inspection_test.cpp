@@ -12,7 +12,7 @@
 #include "runtime/action.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -47,7 +47,7 @@ class InspectionTest : public testing::Test, public ClientRig {
 
 TEST_F(InspectionTest, TheHiddenInterfaceHoldsNeitherTheCameraNorTheFrameRate) {
   Play("model\n menu Скрыть меню");
-  const GalleryCamera& camera = features.view.Orbit();
+  const GameCamera& camera = features.view.Orbit();
   const Vec3 before = camera.View().Owner().Forward();
   const auto inject = [&](InputEvent::Kind kind, Vec2 at) {
     engine.input.Inject({.kind = kind, .position = at});

@@ -4,7 +4,7 @@
 #include "session/senders/movement_senders.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {

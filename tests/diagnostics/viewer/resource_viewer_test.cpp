@@ -20,7 +20,7 @@
 #include "support/models/old_npc_package.h"
 #include "ui/shell/ui_pointer_gate.h"
 #include "ui/ui_state.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 #include "world/camera/world_view.h"
 
 namespace orvessa {
@@ -96,7 +96,7 @@ TEST_F(ViewerTest, ShowsOneModelWithItsClips) {
   StepUntil([&] { return viewer.HasModel(); });
   EXPECT_THAT(viewer.Clips(), ElementsAre("wave", "turn"));
   const ClipPlayer* player =
-      engine.scene.mainCamera->Owner().Find<GalleryCamera>()->Target()->Parent()->FindBelow<ClipPlayer>(
+      engine.scene.mainCamera->Owner().Find<GameCamera>()->Target()->Parent()->FindBelow<ClipPlayer>(
           Include::ActiveOnly);
   ASSERT_TRUE(player);
   viewer.PlayClip(1);

@@ -1,4 +1,4 @@
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 #include "engine/engine.h"
 #include "engine/input/input.h"
@@ -15,8 +15,8 @@ namespace orvessa {
 namespace {
 
 constexpr float FirstYaw = 150, FirstPitch = 55, LowestInspectionPitch = 25;
-constexpr StoredNumber StoredPitch{"mobile.controls.camera-pitch", FirstPitch, GalleryCamera::MinimumGameplayPitch,
-                                   GalleryCamera::MaximumGameplayPitch};
+constexpr StoredNumber StoredPitch{"mobile.controls.camera-pitch", FirstPitch, GameCamera::MinimumGameplayPitch,
+                                   GameCamera::MaximumGameplayPitch};
 constexpr float NearPlane = 0.015f, NearestInspectionFarPlane = 1200;
 constexpr float GameplayZoomRate = 6, InspectionZoomRate = 10, SpectatorShare = 0.35f;
 constexpr float AlignTurnRate = 0.55f, AlignEaseSeconds = 0.7f, AlignStartDelay = 0.2f, AlignPauseSeconds = 1;
@@ -28,7 +28,7 @@ float Wrapped(float degrees) { return degrees - std::floor(degrees / 360) * 360;
 
 }  // namespace
 
-GalleryCamera::GalleryCamera(Engine& engine, Camera& view, const UiState& ui, const UiPointerGate& pointerGate)
+GameCamera::GameCamera(Engine& engine, Camera& view, const UiState& ui, const UiPointerGate& pointerGate)
     : engine(engine),
       view(view),
       ui(ui),
@@ -38,27 +38,27 @@ GalleryCamera::GalleryCamera(Engine& engine, Camera& view, const UiState& ui, co
       pitch(FirstPitch),
       gameplayPitch(StoredPitch()) {}
 
-Camera& GalleryCamera::View() const { return *view; }
+Camera& GameCamera::View() const { return *view; }
 
 // From 25 degrees upwards the nearest camera position keeps its height above the anchor; below that it keeps its
 // distance.
-CameraZoomRange GalleryCamera::Zoom() const {
+CameraZoomRange GameCamera::Zoom() const {
   const double nearest = minimumHeight / CameraZoomRange::PitchSine(std::max(pitch, LowestInspectionPitch));
   return {std::min<double>(nearest, maximumDistance), maximumDistance};
 }
 
-void GalleryCamera::ClampDistances() {
+void GameCamera::ClampDistances() {
   desiredDistance = float(Zoom().Clamp(desiredDistance));
   currentDistance = float(Zoom().Clamp(currentDistance));
 }
 
-void GalleryCamera::RefreshDrawDistance() {
+void GameCamera::RefreshDrawDistance() {
   if (!view) return;
   view->farPlane = gameplayView ? GameGraphicsSettings::CameraDrawDistance()
                                 : std::max(NearestInspectionFarPlane, maximumDistance + resetDistance);
 }
 
-void GalleryCamera::SetGameplayView(bool enabled) {
+void GameCamera::SetGameplayView(bool enabled) {
   if (std::exchange(gameplayView, enabled) != enabled) {
     CancelPointerGestures();
     if (enabled) pitch = gameplayPitch;
@@ -71,7 +71,7 @@ void GalleryCamera::SetGameplayView(bool enabled) {
   RefreshDrawDistance();
 }
 
-void GalleryCamera::SetTarget(Ref<SceneObject> next, float distance, float maximum, float height) {
+void GameCamera::SetTarget(Ref<SceneObject> next, float distance, float maximum, float height) {
   const bool followed = gameplayView && gameplayFocus, keep = followed && gameplayOrbitInitialized;
   maximum = std::max({maximum, distance, keep ? maximumDistance : 0});
   CameraZoomRange(height, std::max(maximum, height)).Clamp(distance);  // refuses before anything has changed
@@ -90,7 +90,7 @@ void GalleryCamera::SetTarget(Ref<SceneObject> next, float distance, float maxim
   RefreshDrawDistance();
 }
 
-void GalleryCamera::TrackGameplayAvatar(SceneObject* avatar, SceneObject* stableVisualRoot) {
+void GameCamera::TrackGameplayAvatar(SceneObject* avatar, SceneObject* stableVisualRoot) {
   avatarRunningSince.reset();
   gameplayFocus = avatar ? &AvatarCameraFocus::Of(*avatar) : nullptr;
   if (avatar) return gameplayFocus->Calibrate(stableVisualRoot);
@@ -98,19 +98,19 @@ void GalleryCamera::TrackGameplayAvatar(SceneObject* avatar, SceneObject* stable
   canopyVisibility.Clear();
 }
 
-void GalleryCamera::ObserveAvatarMotion(bool running, float heading) {
+void GameCamera::ObserveAvatarMotion(bool running, float heading) {
   if (!running) return avatarRunningSince.reset();
   if (!avatarRunningSince) avatarRunningSince = engine.frame.now;
   if (std::isfinite(heading)) avatarHeading = heading;
 }
 
-void GalleryCamera::TrackModel(std::vector<Ref<Renderer>> renderers, std::function<Bounds()> bounds) {
+void GameCamera::TrackModel(std::vector<Ref<Renderer>> renderers, std::function<Bounds()> bounds) {
   trackedRenderers = std::move(renderers);
   posedBounds = std::move(bounds);
   nextBoundsUpdate = 0;
 }
 
-void GalleryCamera::BeginSpectatorView(float maximum, std::optional<float> newYaw, std::optional<float> newPitch) {
+void GameCamera::BeginSpectatorView(float maximum, std::optional<float> newYaw, std::optional<float> newPitch) {
   if (!beforeSpectating) beforeSpectating = {maximumDistance, desiredDistance};
   maximumDistance = std::max(maximumDistance, maximum);
   if (newYaw && std::isfinite(*newYaw)) yaw = Wrapped(*newYaw);
@@ -118,33 +118,33 @@ void GalleryCamera::BeginSpectatorView(float maximum, std::optional<float> newYa
   desiredDistance = float(Zoom().Clamp(std::max(desiredDistance, maximum * SpectatorShare)));
 }
 
-void GalleryCamera::EndSpectatorView() {
+void GameCamera::EndSpectatorView() {
   if (!beforeSpectating) return;
   std::tie(maximumDistance, desiredDistance) = *std::exchange(beforeSpectating, std::nullopt);
   if (gameplayView) pitch = gameplayPitch;
   ClampDistances();
 }
 
-void GalleryCamera::SetGameplayPitchDegrees(float degrees) {
+void GameCamera::SetGameplayPitchDegrees(float degrees) {
   if (!std::isfinite(degrees)) return;
   gameplayPitch = Clamp(degrees, MinimumGameplayPitch, MaximumGameplayPitch);
   if (gameplayView) pitch = gameplayPitch;
 }
 
-void GalleryCamera::LookTowards(Vec3 direction) {
+void GameCamera::LookTowards(Vec3 direction) {
   if (!(glm::dot(direction, direction) >= 1e-6f) || !IsFinite(direction)) return;
   direction = Unit(direction);
   yaw = glm::degrees(std::atan2(direction.x, direction.z));
   SetGameplayPitchDegrees(-glm::degrees(std::asin(Clamp(direction.y, -1, 1))));
 }
 
-void GalleryCamera::ResetCamera() {
+void GameCamera::ResetCamera() {
   yaw = FirstYaw;
   pitch = gameplayView ? gameplayPitch : FirstPitch;
   desiredDistance = float(Zoom().Clamp(resetDistance));
 }
 
-void GalleryCamera::OnLateUpdate() {
+void GameCamera::OnLateUpdate() {
   const auto scope = GamePerformance::Measure("Camera.LateUpdate");
   if (!target || !view) return canopyVisibility.Clear();
   CentreOnModel();
@@ -166,7 +166,7 @@ void GalleryCamera::OnLateUpdate() {
   if (gameplayView) Placed.Raise();
 }
 
-void GalleryCamera::CentreOnModel() {
+void GameCamera::CentreOnModel() {
   if (posedBounds && engine.frame.now >= nextBoundsUpdate) {
     nextBoundsUpdate = engine.frame.now + BoundsInterval;
     return target->SetPosition(posedBounds().center);
@@ -178,7 +178,7 @@ void GalleryCamera::CentreOnModel() {
   if (!all.IsEmpty()) target->SetPosition(all.Box().center);
 }
 
-void GalleryCamera::AlignBehind() {
+void GameCamera::AlignBehind() {
   const double now = engine.frame.now;
   if (!gameplayFocus) return;
   if (ManualControlActive()) alignPausedUntil = now + AlignPauseSeconds;
@@ -189,7 +189,7 @@ void GalleryCamera::AlignBehind() {
   yaw += (1 - std::exp(-rate * float(engine.frame.delta))) * shortWay;
 }
 
-void GalleryCamera::Place() {
+void GameCamera::Place() {
   const Vec3 anchor = gameplayView && gameplayFocus ? gameplayFocus->Position() : target->Position();
   const Quat rotation = Turn({pitch, yaw, 0});
   const Vec3 back = rotation * Vec3(0, 0, -1);
@@ -220,7 +220,7 @@ void GalleryCamera::Place() {
     canopyVisibility.Clear();
 }
 
-void GalleryCamera::LogLimit(Vec3 anchor, float safe, float visible) {
+void GameCamera::LogLimit(Vec3 anchor, float safe, float visible) {
   if (engine.frame.now < nextLimitLog) return;
   const std::optional<float> water = WaterZones::Surface(anchor, 1);
   if (!water && (desiredDistance < LoggedFromDistance || desiredDistance * LoggedBelowShare < visible)) return;
@@ -232,11 +232,11 @@ void GalleryCamera::LogLimit(Vec3 anchor, float safe, float visible) {
                  water ? Format(Culture::Invariant(), "{0:F2}", *water) : "-", CameraObstruction::LastCameraHit()));
 }
 
-void GalleryCamera::OnFocus(bool focused) {
+void GameCamera::OnFocus(bool focused) {
   if (!focused) CancelPointerGestures();
 }
 
-void GalleryCamera::OnDisable() {
+void GameCamera::OnDisable() {
   canopyVisibility.Clear();
   CancelPointerGestures();
 }

@@ -8,7 +8,7 @@
 #include "settings/controls/control_settings.h"
 #include "ui/shell/ui_pointer_gate.h"
 #include "ui/ui_state.h"
-#include "world/camera/gallery_camera.h"
+#include "world/camera/game_camera.h"
 
 namespace orvessa {
 namespace {
@@ -26,26 +26,26 @@ Vec3 Level(Vec3 v) { return Unit({v.x, 0, v.z}); }
 
 }  // namespace
 
-float GalleryCamera::PointerScale() const {
+float GameCamera::PointerScale() const {
   const DeviceFacts& facts = engine.device.facts;
   return std::max(facts.dpi > 0 ? facts.dpi / 160 : float(facts.height) / 480, 0.5f);
 }
 
-bool GalleryCamera::IsOverInterface(Vec2 point) const {
+bool GameCamera::IsOverInterface(Vec2 point) const {
   const Vec2 fromTop{point.x, float(engine.device.facts.height) - point.y};
   return ui.interfaceAreas.Contains(fromTop) || (WorldActionBlocks && WorldActionBlocks(point));
 }
 
-bool GalleryCamera::TurningWith(int finger) const {
+bool GameCamera::TurningWith(int finger) const {
   return gestures.drag.Free() && gestures.drag.Pointer() == (finger < 0 ? MousePointer : finger);
 }
 
-bool GalleryCamera::CameraStickVisible() const {
+bool GameCamera::CameraStickVisible() const {
   return gameplayView && gestures.drag.Free() && ControlSettings::cameraMode() == CameraControlMode::Smooth &&
          ControlSettings::showCameraStick();
 }
 
-const Touch* GalleryCamera::ActiveTouch(int finger) const {
+const Touch* GameCamera::ActiveTouch(int finger) const {
   for (const Touch& touch : engine.input.Touches()) {
     if (touch.finger == finger && touch.phase != TouchPhase::Ended && touch.phase != TouchPhase::Cancelled)
       return &touch;
@@ -53,7 +53,7 @@ const Touch* GalleryCamera::ActiveTouch(int finger) const {
   return nullptr;
 }
 
-void GalleryCamera::ReadGameplayMouse() {
+void GameCamera::ReadGameplayMouse() {
   const Input& input = engine.input;
   if (gestures.drag.Pointer() != MousePointer || input.Pressed(Key::MouseLeft)) CancelPointerGestures();
   if (input.Pressed(Key::MouseLeft) && (!IsOverInterface(input.Pointer()) || PassesThrough(input.Pointer())))
@@ -61,7 +61,7 @@ void GalleryCamera::ReadGameplayMouse() {
   input.Held(Key::MouseLeft) ? ApplyGameplayDrag(MousePointer, input.Pointer()) : CancelPointerGestures();
 }
 
-void GalleryCamera::ReadGameplayTouches() {
+void GameCamera::ReadGameplayTouches() {
   if (gestures.pinchDistance) return Pinch();
   for (int* finger : {&gestures.touches.first, &gestures.touches.second}) {
     if (!ActiveTouch(*finger)) *finger = NoPointer;
@@ -74,7 +74,7 @@ void GalleryCamera::ReadGameplayTouches() {
 }
 
 // Returns true when the touch has begun a pinch.
-bool GalleryCamera::TakeTouch(const Touch& touch) {
+bool GameCamera::TakeTouch(const Touch& touch) {
   if (gestures.drag.Captured() || !PassesThrough(touch.position)) {
     if (IsOverInterface(touch.position) || pointerGate.Owns(touch.finger) || !gestures.touches.Begin(touch.finger))
       return false;
@@ -88,7 +88,7 @@ bool GalleryCamera::TakeTouch(const Touch& touch) {
   return true;
 }
 
-void GalleryCamera::Pinch() {
+void GameCamera::Pinch() {
   const Touch *first = ActiveTouch(gestures.touches.first), *second = ActiveTouch(gestures.touches.second);
   if (!first || !second) return CancelPointerGestures();
   const float apart = glm::distance(first->position, second->position);
@@ -97,7 +97,7 @@ void GalleryCamera::Pinch() {
   gestures.pinchDistance = apart;
 }
 
-void GalleryCamera::ApplyGameplayDrag(int pointer, Vec2 position) {
+void GameCamera::ApplyGameplayDrag(int pointer, Vec2 position) {
   gestures.stick = {};
   if (ControlSettings::cameraMode() == CameraControlMode::Fast) return ApplyFastDrag(pointer, position);
   const std::optional<Vec2> pixels = gestures.drag.Move(pointer, position);
@@ -112,7 +112,7 @@ void GalleryCamera::ApplyGameplayDrag(int pointer, Vec2 position) {
 }
 
 // The first step turns the camera by the whole distance since the finger went down.
-void GalleryCamera::ApplyFastDrag(int pointer, Vec2 position) {
+void GameCamera::ApplyFastDrag(int pointer, Vec2 position) {
   if (!gestures.drag.Free() && !gestures.drag.Move(pointer, position)) return;
   const Vec2 previous = std::exchange(gestures.fastPrevious, position).value_or(gestures.drag.Origin());
   const Vec2 turn =
@@ -121,7 +121,7 @@ void GalleryCamera::ApplyFastDrag(int pointer, Vec2 position) {
   SetGameplayPitchDegrees(gameplayPitch - turn.y * FastPitchShare);
 }
 
-void GalleryCamera::ReadInspectionPointer() {
+void GameCamera::ReadInspectionPointer() {
   const Input& input = engine.input;
   if (input.Touches().size() == 2) {
     gestures.inspectionPointer.reset();
@@ -141,7 +141,7 @@ void GalleryCamera::ReadInspectionPointer() {
   pitch = Clamp(pitch - way.y * InspectionPitch, LowestInspectionPitch, MaximumGameplayPitch);
 }
 
-void GalleryCamera::ReadWheelAndPan() {
+void GameCamera::ReadWheelAndPan() {
   const Input& input = engine.input;
   if (input.Wheel() != 0 && input.Touches().empty() && !IsOverInterface(input.Pointer()))
     desiredDistance *= std::exp(-input.Wheel() * (gameplayView ? GameplayWheelZoom : InspectionWheelZoom));
@@ -152,14 +152,14 @@ void GalleryCamera::ReadWheelAndPan() {
 }
 
 // Moves the target so that the scene follows the fingers.
-void GalleryCamera::Pan(Vec2 pixels) {
+void GameCamera::Pan(Vec2 pixels) {
   const SceneObject& eye = view->Owner();
   const float metresPerPixel = 2 * view->HalfSizeAt(currentDistance).y / float(std::max(engine.device.facts.height, 1));
   target->SetPosition(target->Position() -
                       (Level(eye.Right()) * pixels.x + Level(eye.Up()) * pixels.y) * metresPerPixel);
 }
 
-void GalleryCamera::OnGui() {
+void GameCamera::OnGui() {
   if (!CameraStickVisible()) return;
   const auto disc = [&](Vec2 middle, float radius, Color color) {
     const Color before = std::exchange(engine.gui.tint, color);

@@ -25,13 +25,13 @@ struct UiState;
 // Places the main camera. In the gameplay view it circles the avatar's head, keeps out of walls and turns behind a
 // running character; in the inspection view it circles a model or a region. The player's choices are ControlSettings.
 // Distances are metres, angles degrees, and screen points pixels from the bottom left.
-class GalleryCamera final : public Component {
+class GameCamera final : public Component {
  public:
   static constexpr int Order = 10;
   static constexpr float MinimumGameplayPitch = -45, MaximumGameplayPitch = 80, GameplayMaximumDistance = 32;
   static constexpr float FastDegreesPerPoint = 0.35f;
 
-  GalleryCamera(Engine& engine, Camera& view, const UiState& ui, const UiPointerGate& pointerGate);
+  GameCamera(Engine& engine, Camera& view, const UiState& ui, const UiPointerGate& pointerGate);
 
   // ---- Target
   void SetGameplayView(bool enabled);
@@ -108,7 +108,7 @@ class GalleryCamera final : public Component {
   void Place();
   void LogLimit(Vec3 anchor, float safe, float visible);
 
-  // Defined in gallery_camera_input.cpp
+  // Defined in game_camera_input.cpp
   float PointerScale() const;
   const Touch* ActiveTouch(int finger) const;
   void ReadGameplayMouse();
