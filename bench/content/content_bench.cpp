@@ -54,7 +54,7 @@ void Compare(
 struct Chunk {
   const TempFolder folder;
   const Bytes bytes = Noise(ContentChunkBytes, 1);
-  const UIBlob blob = BlobOf(bytes);
+  const DeliveredFile blob = BlobOf(bytes);
   const FilePath path = folder.Write(blob.path, bytes);
 
   // The reference gets its bytes in memory.
@@ -176,7 +176,7 @@ void StartWithLedger(benchmark::State& state) {
   }
   site.folder.Write(ledger, text);
 
-  const UIBlob blob = BlobOf(Noise(1000, 0));
+  const DeliveredFile blob = BlobOf(Noise(1000, 0));
   for (auto _ : state) {
     const ContentClient client = site.NewClient();
     Demand(!client.Update().prepared, "The release was not installed");

@@ -7,14 +7,14 @@
 #include <unordered_map>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
 struct PackagedPreview;
 
 // One file of a job, below the job's root.
-using Output = ProfileMipFile;
+using Output = DeclaredFile;
 
 // The unit of 3D content: a model, a region or a set of collision shapes.
 struct Job {

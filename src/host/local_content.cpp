@@ -123,10 +123,10 @@ Task<> LocalContent::AddAnimationBank(BoundContent* content) {
   const std::string root = PackagedRoot(folder.directory);
   const Bytes text =
       co_await LocalAssetReader::Read(root, ModelAnimationManifest::FileName, Mebibyte, false, host.lifetime.Token());
-  VerifyBytes(text, UIBlob::Of(folder.sha256, std::ssize(text)));
+  VerifyBytes(text, DeliveredFile::Of(folder.sha256, std::ssize(text)));
   const auto bank =
       std::make_shared<const ModelAnimationBank>(FromJson<ModelAnimationManifest>(SkipMark(DecodeUtf8(text))));
-  const UIBlob& geometry = bank->Geometry();
+  const DeliveredFile& geometry = bank->Geometry();
   Demand(content->models.jobs.Add(
              {.id = SelectiveModel,
               .kind = Job::Models,

@@ -9,7 +9,7 @@ namespace orvessa {
 Task<Manifest> ReadManifest(std::string root, CancelToken token, std::int64_t largest, std::string pin) {
   co_await ToWorker();
   const Bytes bytes = co_await LocalAssetReader::Read(root, "manifest.json", largest, false, token);
-  if (!pin.empty()) VerifyBytes(bytes, UIBlob::Of(pin, std::ssize(bytes)));
+  if (!pin.empty()) VerifyBytes(bytes, DeliveredFile::Of(pin, std::ssize(bytes)));
   co_return FromJson<Manifest>(SkipMark(DecodeUtf8(bytes)));
 }
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "host/job_list.h"
 #include "runtime/task.h"
 

@@ -29,8 +29,8 @@ std::vector<std::string> FilesBelow(const FilePath& folder) {
   return paths;
 }
 
-std::vector<UIBlob> BlobsOf(const std::vector<CatalogDeliveryFile>& files) {
-  std::vector<UIBlob> blobs;
+std::vector<DeliveredFile> BlobsOf(const std::vector<CatalogDeliveryFile>& files) {
+  std::vector<DeliveredFile> blobs;
   std::set<std::string_view> seen;
   for (const CatalogDeliveryFile& file : files) {
     for (const CatalogChunkReference& chunk : file.chunks) {
@@ -78,7 +78,7 @@ class Cutter {
     for (std::int64_t offset = 0; offset < size; offset += ContentChunkBytes) {
       BlobSource source = read(offset, std::min(ContentChunkBytes, size - offset), piece);
       whole.Append(piece);
-      source.blob = UIBlob::Of(FastSha256::Hash(piece).Hex(), std::ssize(piece));
+      source.blob = DeliveredFile::Of(FastSha256::Hash(piece).Hex(), std::ssize(piece));
       file.chunks.push_back({offset, source.blob});
       blobs.try_emplace(file.chunks.back().blob.sha256, std::move(source));
     }
@@ -87,7 +87,7 @@ class Cutter {
   }
 };
 
-UIBlob OnlyBlobOf(const CatalogDeliveryFile& file) {
+DeliveredFile OnlyBlobOf(const CatalogDeliveryFile& file) {
   Demand(file.chunks.size() == 1, "Too large for one blob: " + file.path);
   return file.chunks[0].blob;
 }

@@ -6,14 +6,14 @@
 #include <string_view>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "runtime/files.h"
 
 namespace orvessa {
 
 // The location of a blob's bytes. Pieces of source files stay on the disk until they are written.
 struct BlobSource {
-  UIBlob blob;
+  DeliveredFile blob;
   FilePath file;  // empty: `made` holds them
   std::int64_t offset = 0;
   Bytes made;

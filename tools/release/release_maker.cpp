@@ -47,7 +47,7 @@ std::string GameJson(const std::vector<GameReleaseRole>& roles, int rendererAbi)
 
 std::string ChannelArchiveJson(const DownloadArchive& archive) {
   std::vector<std::string> members;
-  for (const UIBlob& member : archive.files)
+  for (const DeliveredFile& member : archive.files)
     members.push_back(Concat("[", JsonQuote(member.sha256), ",", member.bytes, "]"));
   return Concat(R"({"path":)", JsonQuote(archive.path), R"(,"sha256":)", JsonQuote(archive.sha256), R"(,"bytes":)",
                 archive.bytes, R"(,"unpacked_bytes":)", archive.unpackedBytes, R"(,"files":[)", Join(members, ","),
@@ -195,7 +195,7 @@ std::vector<DownloadArchive> ReleaseMaker::PackArchives(const BlobSources& blobs
   }
   for (int number = 1; DownloadArchive & archive : archives) {
     std::vector<ZipSource> members;
-    for (const UIBlob& member : archive.files) members.push_back({member.path, blobs.at(member.sha256).Read()});
+    for (const DeliveredFile& member : archive.files) members.push_back({member.path, blobs.at(member.sha256).Read()});
     const Bytes zip = MakeZip(members);
     archive.sha256 = FastSha256::Hash(zip).Hex();
     archive.bytes = std::ssize(zip);

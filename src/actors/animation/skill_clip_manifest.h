@@ -4,14 +4,14 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
 // One GLB file with one clip of this name, and no material.
 struct SkillClipEntry {
   std::string name;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 
 struct SkillClipBody {

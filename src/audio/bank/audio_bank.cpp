@@ -14,13 +14,13 @@ using Track = AudioBank::Track;
 
 constexpr std::int64_t LargestPointer = 16 * Kibibyte;
 
-void CheckPin(const ProfileMipFile& manifest) {
+void CheckPin(const DeclaredFile& manifest) {
   Demand(PinnedBankDocuments::IsManifestName(manifest.path), "Invalid audio manifest name");
   Demand(IsHash(manifest.sha256) && manifest.bytes >= 1 && manifest.bytes <= PinnedBankDocuments::MaximumMetadataBytes,
          "Pinned bounded audio manifest required");
 }
 
-AudioBank::Opened Open(std::shared_ptr<AudioBankFiles> files, ProfileMipFile manifest, PartialBanks partial,
+AudioBank::Opened Open(std::shared_ptr<AudioBankFiles> files, DeclaredFile manifest, PartialBanks partial,
                        CancelToken token) {
   const Bytes bytes = co_await files->Metadata(std::move(manifest), token);
   co_return std::make_shared<AudioBank>(FromJson<AudioBankManifest>(AsText(bytes)), std::move(files), partial);
@@ -82,7 +82,7 @@ struct AudioBank::OnMainThread {
   }
 };
 
-AudioBank::Opened AudioBank::OpenRemote(Uri bankRoot, FilePath cacheRoot, ProfileMipFile manifest, CancelToken token,
+AudioBank::Opened AudioBank::OpenRemote(Uri bankRoot, FilePath cacheRoot, DeclaredFile manifest, CancelToken token,
                                         PartialBanks partial, DownloaderOptions options) {
   CheckPin(manifest);
   co_await ToWorker();
@@ -90,7 +90,7 @@ AudioBank::Opened AudioBank::OpenRemote(Uri bankRoot, FilePath cacheRoot, Profil
                           std::move(manifest), partial, token);
 }
 
-AudioBank::Opened AudioBank::OpenLocal(FilePath bankRoot, ProfileMipFile manifest, CancelToken token,
+AudioBank::Opened AudioBank::OpenLocal(FilePath bankRoot, DeclaredFile manifest, CancelToken token,
                                        PartialBanks partial) {
   CheckPin(manifest);
   co_await ToWorker();
@@ -200,7 +200,7 @@ Task<Track> AudioBank::SearchShards(std::string id, std::string leaf, CancelToke
 }
 
 Task<Snapshot<AudioBankData::Files>> AudioBank::Shard(const AudioBankPackageReference* reference, CancelToken token) {
-  const ProfileMipFile& document = reference->document;
+  const DeclaredFile& document = reference->document;
   if (Snapshot<AudioBankData::Files> shard = loaded.TryGet(document.sha256)) co_return shard;
   const Bytes bytes = co_await transport->Metadata(document, token);
   co_await ToWorker();

@@ -32,9 +32,9 @@ class AudioBank final : public WorkerTasks {
   enum class Decoding { AsFits, Whole, Streamed };
 
   // `manifest` pins the manifest: its name in the bank's folder, its hash and its size.
-  static Opened OpenRemote(Uri bankRoot, FilePath cacheRoot, ProfileMipFile manifest, CancelToken token,
+  static Opened OpenRemote(Uri bankRoot, FilePath cacheRoot, DeclaredFile manifest, CancelToken token,
                            PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
-  static Opened OpenLocal(FilePath bankRoot, ProfileMipFile manifest, CancelToken token,
+  static Opened OpenLocal(FilePath bankRoot, DeclaredFile manifest, CancelToken token,
                           PartialBanks partial = PartialBanks::Refused);
   // The pointer to the manifest is not signed, but only protected by HTTPS. The game itself opens the bank of its
   // signed release.

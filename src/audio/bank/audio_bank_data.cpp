@@ -65,7 +65,7 @@ void AudioBankData::ValidatePackages(const AudioBankManifest& manifest) {
   std::unordered_set<std::string_view> hashes;
   std::int64_t clips = 0;
   for (const AudioBankPackageReference& reference : manifest.packages) {
-    const ProfileMipFile& document = reference.document;
+    const DeclaredFile& document = reference.document;
     Demand(ValidName(reference.source) && IsHash(reference.sourceSha256) && IsHash(document.sha256) &&
                document.path == PinnedBankDocuments::PackagePath(document.sha256) &&
                Between(document.bytes, 1, PinnedBankDocuments::MaximumMetadataBytes) &&

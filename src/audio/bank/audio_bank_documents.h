@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 // The JSON records of an audio bank. AudioBankData validates them.
 namespace orvessa {
@@ -25,7 +25,7 @@ void Fields(auto& json, AudioBankCoverage& coverage) {
 struct AudioBankPointer {
   std::int32_t schemaVersion = 0;
   AudioBankCoverage coverage;
-  ProfileMipFile manifest;
+  DeclaredFile manifest;
 };
 void Fields(auto& json, AudioBankPointer& pointer) {
   json("schema_version", pointer.schemaVersion);
@@ -38,7 +38,7 @@ struct AudioBankFile {
   std::string id, source, sourceSha256, object, kind, codec;
   std::int32_t sampleRate = 0, channels = 0;
   double durationSeconds = 0;  // 0: not known
-  UIBlob blob;
+  DeliveredFile blob;
 };
 void Fields(auto& json, AudioBankFile& file) {
   json("id", file.id);
@@ -56,7 +56,7 @@ void Fields(auto& json, AudioBankFile& file) {
 // A shard holds the one track `exactId`, or tracks whose ids begin with `prefix`.
 struct AudioBankPackageReference {
   std::string source, sourceSha256, exactId, prefix;
-  ProfileMipFile document;
+  DeclaredFile document;
   std::int32_t clips = 0;
 };
 void Fields(auto& json, AudioBankPackageReference& reference) {

@@ -25,7 +25,7 @@ class LocalFiles final : public AudioBankFiles {
     CacheDirectoryGuard::CheckAncestors(root, "Linked local audio bank");
   }
 
-  Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) override {
+  Task<Bytes> Metadata(DeclaredFile file, CancelToken token) override {
     return LocalAssetReader::ReadVerified(root.string(), std::move(file), std::move(token));
   }
 
@@ -43,7 +43,7 @@ class RemoteFiles final : public AudioBankFiles {
       : documents(
             std::make_shared<PinnedBankDocuments>(AudioMediaBank, std::move(origin), cacheRoot, std::move(options))) {}
 
-  Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) override {
+  Task<Bytes> Metadata(DeclaredFile file, CancelToken token) override {
     return documents->Metadata(std::move(file), std::move(token));
   }
 
@@ -79,14 +79,14 @@ std::shared_ptr<AudioBankFiles> AudioBankFiles::Remote(Uri bankRoot, const FileP
   return std::make_shared<RemoteFiles>(std::move(bankRoot), cacheRoot, std::move(options));
 }
 
-Task<FilePath> AudioBankFiles::Track(UIBlob blob, CancelToken token) {
+Task<FilePath> AudioBankFiles::Track(DeliveredFile blob, CancelToken token) {
   const FilePath path = co_await Fetch(AssetBlobIdentity(blob), token);
   co_await ToWorker();
   VerifyTrack(path, blob, token);
   co_return path;
 }
 
-void AudioBankFiles::VerifyTrack(const FilePath& path, const UIBlob& blob, const CancelToken& token) {
+void AudioBankFiles::VerifyTrack(const FilePath& path, const DeliveredFile& blob, const CancelToken& token) {
   ValidateBlob(blob);
   CacheDirectoryGuard::CheckAncestors(path, "Linked audio track cache");
   token.ThrowIfCancelled();

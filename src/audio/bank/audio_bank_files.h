@@ -12,12 +12,12 @@ class AudioBankFiles : public WorkerTasks {
   static std::shared_ptr<AudioBankFiles> Remote(Uri bankRoot, const FilePath& cacheRoot, DownloaderOptions options);
 
   // Checks size and hash of a file. A verified file is not read again until its modification time changes. Blocks.
-  static void VerifyTrack(const FilePath& path, const UIBlob& blob, const CancelToken& token);
+  static void VerifyTrack(const FilePath& path, const DeliveredFile& blob, const CancelToken& token);
 
   virtual ~AudioBankFiles() = default;
 
-  virtual Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) = 0;
-  Task<FilePath> Track(UIBlob blob, CancelToken token);
+  virtual Task<Bytes> Metadata(DeclaredFile file, CancelToken token) = 0;
+  Task<FilePath> Track(DeliveredFile blob, CancelToken token);
   virtual void Dispose() {}
 
  private:

@@ -34,11 +34,11 @@ std::int64_t StartOf(const HttpResponse& response, std::int64_t offset, std::int
 }
 
 // The member for each entry. The archive must hold exactly the catalog's members, as plain files of their sizes.
-std::vector<const UIBlob*> MembersOf(std::span<const ZipEntry> entries, const DownloadArchive& archive) {
+std::vector<const DeliveredFile*> MembersOf(std::span<const ZipEntry> entries, const DownloadArchive& archive) {
   Demand(entries.size() == archive.files.size(), "Archive member count differs");
-  std::unordered_map<std::string_view, const UIBlob*> expected;
-  for (const UIBlob& member : archive.files) expected.emplace(member.path, &member);
-  std::vector<const UIBlob*> members;
+  std::unordered_map<std::string_view, const DeliveredFile*> expected;
+  for (const DeliveredFile& member : archive.files) expected.emplace(member.path, &member);
+  std::vector<const DeliveredFile*> members;
   for (const ZipEntry& entry : entries) {
     const auto found = expected.extract(entry.name);
     Demand(found && std::cmp_equal(entry.size, found.mapped()->bytes) && !(entry.attributes & SpecialFileBits),
@@ -63,7 +63,7 @@ struct ChannelArchives::Extraction {
 
   // The caller must hold a permit of `reading`.
   void Unpack(int entry, IncomingFile& file, const CancelToken& token) {
-    const UIBlob& member = *members[entry];
+    const DeliveredFile& member = *members[entry];
     Unpacker content = zip.Open(entry);
     const PooledBuffer buffer = RentBuffer(64 * Kibibyte);
     while (const std::size_t count = content.Read(buffer)) {
@@ -82,8 +82,8 @@ struct ChannelArchives::Extraction {
 
   const ArchiveInstall& install;
   ZipReader zip;
-  const std::vector<const UIBlob*> members;  // member for each entry
-  std::vector<int> wanted;                   // indices of entries
+  const std::vector<const DeliveredFile*> members;  // member for each entry
+  std::vector<int> wanted;                          // indices of entries
   Semaphore reading{1};
   std::mutex reporting;  // guards the members below
   ReportPace pace;
@@ -124,7 +124,7 @@ Task<> ChannelArchives::InstallArchive(ArchiveInstall install, CancelToken token
 
 std::int64_t ChannelArchives::MissingBytes(const ArchiveInstall& install, const CancelToken& token) {
   std::int64_t missing = 0;
-  for (const UIBlob& member : install.Archive().files) {
+  for (const DeliveredFile& member : install.Archive().files) {
     if (install.needed->contains(member.path) &&
         !downloader->VerifiedFiles().Matches(downloader->CacheRoot() / member.path, member.sha256, member.bytes,
                                              token)) {
@@ -207,7 +207,7 @@ Task<> ChannelArchives::ExtractArchive(const ArchiveInstall* install, FilePath l
 
 Task<> ChannelArchives::ExtractMember(Extraction* from, int number, CancelToken token) {
   const int entry = from->wanted[number];
-  const UIBlob& member = *from->members[entry];
+  const DeliveredFile& member = *from->members[entry];
   const Permit lease = co_await downloader->BlobLeases().Acquire(member.path, token);
   const FilePath target = downloader->CacheRoot() / member.path;
   CacheLinks.MakeFolder(target.parent_path());

@@ -30,7 +30,7 @@ DownloadArchiveCatalog::DownloadArchiveCatalog(std::vector<DownloadArchive> give
                archive.files.size() <= MaximumArchiveFiles,
            "Invalid download archive");
     std::int64_t unpacked = 0;
-    for (const UIBlob& member : archive.files) {
+    for (const DeliveredFile& member : archive.files) {
       ValidateBlob(member);
       Demand(members.size() < MaximumFiles && members.emplace(member.path, index).second, "Repeated archive member");
       unpacked += member.bytes;

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "content/trust/game_snapshot_identity.h"
 
 namespace orvessa {
@@ -14,7 +14,7 @@ namespace orvessa {
 struct DownloadArchive {
   std::string path, sha256;
   std::int64_t bytes = 0, unpackedBytes = 0;
-  std::vector<UIBlob> files;
+  std::vector<DeliveredFile> files;
 };
 void Fields(auto& json, DownloadArchive& archive) {
   json("path", archive.path);

@@ -10,7 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "content/trust/game_snapshot_identity.h"
 #include "runtime/cancel.h"
 #include "runtime/files.h"

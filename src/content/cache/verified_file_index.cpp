@@ -232,12 +232,12 @@ void VerifiedFileIndex::Rewrite() {
   ledgerLines = lines;
 }
 
-Task<Bytes> VerifiedBlobReader::Read(FilePath path, UIBlob reference, CancelToken token) {
+Task<Bytes> VerifiedBlobReader::Read(FilePath path, DeliveredFile reference, CancelToken token) {
   ValidateBlob(reference);
   return RunOnWorker([=] { return ReadBlocking(path, reference, token); }, token);
 }
 
-Bytes VerifiedBlobReader::ReadBlocking(const FilePath& path, const UIBlob& reference, const CancelToken& token) {
+Bytes VerifiedBlobReader::ReadBlocking(const FilePath& path, const DeliveredFile& reference, const CancelToken& token) {
   constexpr const char* changed = "Cached asset size changed";
   constexpr std::size_t pieceBytes = 256 * Kibibyte, sliceBytes = Kibibyte;
   ValidateBlob(reference);

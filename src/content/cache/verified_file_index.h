@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "content/cache/cache_files.h"
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "runtime/task.h"
 
 namespace orvessa {
@@ -82,8 +82,8 @@ class VerifiedFileIndex {
 
 // For small blobs: always reads and hashes the whole file.
 struct VerifiedBlobReader {
-  static Task<Bytes> Read(FilePath path, UIBlob reference, CancelToken token);
-  static Bytes ReadBlocking(const FilePath& path, const UIBlob& reference, const CancelToken& token);
+  static Task<Bytes> Read(FilePath path, DeliveredFile reference, CancelToken token);
+  static Bytes ReadBlocking(const FilePath& path, const DeliveredFile& reference, const CancelToken& token);
 };
 
 }  // namespace orvessa

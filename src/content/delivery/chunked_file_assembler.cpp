@@ -108,7 +108,7 @@ Task<> ChunkedFileAssembler::FetchChunks(const CatalogDeliveryFile* file, bool o
     std::mutex gate;
 
     static Task<> FetchOne(Fetches* all, int index, CancelToken token) {
-      const UIBlob& blob = all->file->chunks[index].blob;
+      const DeliveredFile& blob = all->file->chunks[index].blob;
       co_await all->owner->downloader->Fetch(AssetBlobIdentity(blob), token, !all->offline, all->owner->scopePrefix);
       const std::lock_guard lock(all->gate);
       ++all->state.readyChunks;
@@ -145,7 +145,7 @@ void ChunkedFileAssembler::Assemble(const CatalogDeliveryFile& file, const FileP
   working.Complete();
 }
 
-void ChunkedFileAssembler::AppendChunk(IncomingFile& output, const UIBlob& blob, bool checkHash,
+void ChunkedFileAssembler::AppendChunk(IncomingFile& output, const DeliveredFile& blob, bool checkHash,
                                        const CancelToken& token) {
   File chunk = VerifiedFileIndex::OpenSharedRead(downloader->CacheRoot() / blob.path, token);
   Demand(chunk.Size() == blob.bytes, "Cached chunk size changed");

@@ -42,7 +42,7 @@ class ChunkedFileAssembler final : public WorkerTasks {
   Task<bool> IsAssembled(const CatalogDeliveryFile* file, FilePath target, CancelToken token);
   Task<> FetchChunks(const CatalogDeliveryFile* file, bool offline, CancelToken token, FileProgressSink progress);
   void Assemble(const CatalogDeliveryFile& file, const FilePath& target, const CancelToken& token);
-  void AppendChunk(IncomingFile& output, const UIBlob& blob, bool checkHash, const CancelToken& token);
+  void AppendChunk(IncomingFile& output, const DeliveredFile& blob, bool checkHash, const CancelToken& token);
 
   const FilePath root;
   const std::shared_ptr<AssetBlobDownloader> downloader;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 // The documents of the roles "models", "world" and "collision" as they are written, before anything is checked.
 namespace orvessa {
@@ -14,7 +14,7 @@ inline constexpr std::int64_t ContentChunkBytes = 8 * Mebibyte;
 
 struct CatalogChunkReference {
   std::int64_t offset = 0;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 void Fields(auto& json, CatalogChunkReference& chunk) {
   json("offset", chunk.offset);
@@ -35,7 +35,7 @@ void Fields(auto& json, CatalogDeliveryFile& file) {
 
 struct ContentDeliveryJob {
   std::string id, kind;
-  UIBlob descriptor;
+  DeliveredFile descriptor;
 };
 void Fields(auto& json, ContentDeliveryJob& job) {
   json("id", job.id);
@@ -88,7 +88,7 @@ struct ContentJobDescriptor {
   int schemaVersion = 0;
   ContentSourceJob sourceJob;
   std::vector<CatalogDeliveryFile> files;
-  std::vector<UIBlob> blobs;
+  std::vector<DeliveredFile> blobs;
 };
 void Fields(auto& json, ContentJobDescriptor& descriptor) {
   json("schema_version", descriptor.schemaVersion);

@@ -13,9 +13,9 @@ namespace {
 // Paths that differ only in case are the same file on some disks.
 using PathsIgnoringCase = std::unordered_set<std::string_view, HashNoCase, EqualNoCase>;
 
-BlobTable TableOf(const std::vector<UIBlob>& blobs) {
+BlobTable TableOf(const std::vector<DeliveredFile>& blobs) {
   BlobTable table;
-  for (const UIBlob& blob : blobs) {
+  for (const DeliveredFile& blob : blobs) {
     ValidateBlob(blob);
     Demand(blob.bytes <= ContentChunkBytes && table.emplace(blob.sha256, blob).second,
            "Invalid/duplicate content chunk");
@@ -33,12 +33,12 @@ ContentJobMembership::ContentJobMembership(const std::vector<CatalogDeliveryFile
     LocalAssetLocation::Validate(file.path);
     Demand(identities.size() < ContentJobIndex::MaxFiles && paths.insert(file.path).second,
            "Repeated/aliased/oversized immutable content membership");
-    identities.emplace(file.path, ProfileMipFile{file.path, file.sha256, file.bytes});
+    identities.emplace(file.path, DeclaredFile{file.path, file.sha256, file.bytes});
   }
   Demand(!identities.empty(), "Empty immutable content membership");
 }
 
-const ProfileMipFile& ContentJobMembership::File(const std::string& path) const {
+const DeclaredFile& ContentJobMembership::File(const std::string& path) const {
   const auto found = identities.find(path);
   Demand(found != identities.end(), "ASTC dependency is outside selected job");
   return found->second;

@@ -14,10 +14,10 @@ namespace orvessa {
 class ContentJobMembership {
  public:
   explicit ContentJobMembership(const std::vector<CatalogDeliveryFile>& files);
-  const ProfileMipFile& File(const std::string& path) const;
+  const DeclaredFile& File(const std::string& path) const;
 
  private:
-  std::unordered_map<std::string, ProfileMipFile> identities;
+  std::unordered_map<std::string, DeclaredFile> identities;
 };
 
 // The validated descriptor of one job. Immutable, for any thread.

@@ -18,7 +18,7 @@ constexpr Byte HeaderStart[] = {0x13, 0xAB, 0xA1, 0x5C, BlockSide, BlockSide, 1}
 constexpr std::size_t WidthAt = 7, HeightAt = 10, DepthAt = 13;
 
 template <class Entry>
-void ValidateEntries(const std::vector<Entry>& entries, UIBlob Entry::* blob, const BlobTable& blobs,
+void ValidateEntries(const std::vector<Entry>& entries, DeliveredFile Entry::* blob, const BlobTable& blobs,
                      const char* idError) {
   std::unordered_set<std::string_view> ids;
   for (const Entry& entry : entries) {
@@ -31,7 +31,7 @@ bool Spans(std::int64_t start, std::int64_t length, int side) {
   return start >= 0 && length >= 1 && start + length <= side;
 }
 
-ByteSpan VerifiedPayload(ByteSpan container, const UIBlob& blob, int width, int height) {
+ByteSpan VerifiedPayload(ByteSpan container, const DeliveredFile& blob, int width, int height) {
   using Data = UIDeliveryData;
   VerifyBytes(container, blob);
   Demand(std::ssize(container) == Data::PayloadBytes(width, height) + HeaderBytes &&
@@ -52,7 +52,7 @@ BlobTable UIDeliveryData::ValidateManifest(const UIDeliveryManifest& manifest) {
          "Invalid UI delivery manifest");
   BlobTable blobs;
   std::int64_t total = 0;
-  for (const UIBlob& blob : manifest.blobs) {
+  for (const DeliveredFile& blob : manifest.blobs) {
     ValidateBlob(blob);
     Demand(blobs.emplace(blob.sha256, blob).second, "Duplicate UI blob");
     total += blob.bytes;
@@ -107,12 +107,12 @@ int UIDeliveryData::Dimension(ByteSpan data, std::size_t offset) {
   return ReadLittle<std::uint16_t>(data, offset) | ReadLittle<Byte>(data, offset + 2) << 16;
 }
 
-Bytes UIDeliveryData::ReadASTCPayload(ByteSpan container, const UIBlob& blob, int width, int height) {
+Bytes UIDeliveryData::ReadASTCPayload(ByteSpan container, const DeliveredFile& blob, int width, int height) {
   const ByteSpan payload = VerifiedPayload(container, blob, width, height);
   return Bytes(payload.begin(), payload.end());
 }
 
-int UIDeliveryData::CopyASTCPayload(ByteSpan container, const UIBlob& blob, int width, int height,
+int UIDeliveryData::CopyASTCPayload(ByteSpan container, const DeliveredFile& blob, int width, int height,
                                     std::span<Byte> destination) {
   const ByteSpan payload = VerifiedPayload(container, blob, width, height);
   if (destination.size() < payload.size()) throw RangeError("The destination is too short", "destination");

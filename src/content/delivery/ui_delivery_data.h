@@ -4,13 +4,13 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
 struct UIAtlasReference {
   std::string id;
-  UIBlob descriptor;
+  DeliveredFile descriptor;
 };
 void Fields(auto& json, UIAtlasReference& atlas) {
   json("id", atlas.id);
@@ -19,7 +19,7 @@ void Fields(auto& json, UIAtlasReference& atlas) {
 
 struct UIGlyphReference {
   std::string id;
-  UIBlob table;
+  DeliveredFile table;
 };
 void Fields(auto& json, UIGlyphReference& glyphs) {
   json("id", glyphs.id);
@@ -32,7 +32,7 @@ struct UIDeliveryManifest {
   std::string version, sourceManifestSha256, textureEncoding, coordinateOrigin;
   std::vector<UIAtlasReference> atlases;
   std::vector<UIGlyphReference> glyphTables;
-  std::vector<UIBlob> blobs;
+  std::vector<DeliveredFile> blobs;
   std::int64_t bytes = 0;
 };
 void Fields(auto& json, UIDeliveryManifest& manifest) {
@@ -49,7 +49,7 @@ void Fields(auto& json, UIDeliveryManifest& manifest) {
 
 struct UIAtlasMip {
   int level = 0;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 void Fields(auto& json, UIAtlasMip& mip) {
   json("level", mip.level);
@@ -111,8 +111,8 @@ struct UIDeliveryData {
   // A 24-bit little-endian number.
   static int Dimension(ByteSpan data, std::size_t offset);
   // Both verify the container first.
-  static Bytes ReadASTCPayload(ByteSpan container, const UIBlob& blob, int width, int height);
-  static int CopyASTCPayload(ByteSpan container, const UIBlob& blob, int width, int height,
+  static Bytes ReadASTCPayload(ByteSpan container, const DeliveredFile& blob, int width, int height);
+  static int CopyASTCPayload(ByteSpan container, const DeliveredFile& blob, int width, int height,
                              std::span<Byte> destination);
 };
 

@@ -36,7 +36,7 @@ std::string CheckedUri(std::string_view root, std::string_view relative, std::in
   return LocalAssetLocation::URI(root, relative);
 }
 
-std::string CheckedUri(std::string_view root, const ProfileMipFile& file) {
+std::string CheckedUri(std::string_view root, const DeclaredFile& file) {
   Demand(file.bytes >= 1 && file.bytes <= MaxBlobBytes && IsHash(file.sha256),
          "Bounded verified asset reference required");
   return CheckedUri(root, file.path, file.bytes);
@@ -74,16 +74,16 @@ Task<> LocalAssetReader::ReadInto(std::string root, std::string relative, std::s
       [=] { PackedAssetReader::ReadInto(CheckedUri(root, relative, std::ssize(target)), target, token); });
 }
 
-Task<Bytes> LocalAssetReader::ReadVerified(std::string root, ProfileMipFile file, CancelToken token) {
+Task<Bytes> LocalAssetReader::ReadVerified(std::string root, DeclaredFile file, CancelToken token) {
   return RunOnWorker([=] {
     Bytes bytes = PackedAssetReader::Read(CheckedUri(root, file), file.bytes, true, token);
     token.ThrowIfCancelled();
-    VerifyBytes(bytes, UIBlob::Of(file.sha256, file.bytes));
+    VerifyBytes(bytes, DeliveredFile::Of(file.sha256, file.bytes));
     return bytes;
   });
 }
 
-Task<PooledBuffer> LocalAssetReader::ReadVerifiedPooled(std::string root, ProfileMipFile file, CancelToken token,
+Task<PooledBuffer> LocalAssetReader::ReadVerifiedPooled(std::string root, DeclaredFile file, CancelToken token,
                                                         bool trustLedger) {
   PooledBuffer buffer;
   const auto rent = [&buffer](std::size_t bytes) { return (buffer = RentBuffer(bytes)).Span(); };
@@ -91,7 +91,7 @@ Task<PooledBuffer> LocalAssetReader::ReadVerifiedPooled(std::string root, Profil
   co_return buffer;
 }
 
-Task<> LocalAssetReader::ReadVerifiedInto(std::string root, ProfileMipFile file,
+Task<> LocalAssetReader::ReadVerifiedInto(std::string root, DeclaredFile file,
                                           std::function<std::span<Byte>(std::size_t)> room, CancelToken token,
                                           bool trustLedger) {
   const bool skipped = co_await RunOnWorker([&] {
@@ -105,7 +105,7 @@ Task<> LocalAssetReader::ReadVerifiedInto(std::string root, ProfileMipFile file,
     PackedAssetReader::ReadInto(uri, buffer, token);
     token.ThrowIfCancelled();
     if (knownBefore && known()) return true;
-    VerifyBytes(buffer, UIBlob::Of(file.sha256, file.bytes));
+    VerifyBytes(buffer, DeliveredFile::Of(file.sha256, file.bytes));
     return false;
   });
   if (skipped) GamePerformance::Increment(ReadVerifySkippedCounter);

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "runtime/buffers.h"
 #include "runtime/task.h"
 
@@ -28,14 +28,13 @@ struct LocalAssetReader {
   static Task<Bytes> Read(std::string root, std::string relative, std::int64_t limit, bool exact, CancelToken token);
   // The asset must be as long as `target`, which belongs to the task until it completes.
   static Task<> ReadInto(std::string root, std::string relative, std::span<Byte> target, CancelToken token);
-  static Task<Bytes> ReadVerified(std::string root, ProfileMipFile file, CancelToken token);
+  static Task<Bytes> ReadVerified(std::string root, DeclaredFile file, CancelToken token);
   // With `trustLedger` a file is not hashed again if the ledger lists it as unchanged before and after the read.
-  static Task<PooledBuffer> ReadVerifiedPooled(std::string root, ProfileMipFile file, CancelToken token,
+  static Task<PooledBuffer> ReadVerifiedPooled(std::string root, DeclaredFile file, CancelToken token,
                                                bool trustLedger = false);
   // The same into memory that the caller provides: `room` is called on the worker, after the size has been verified.
-  static Task<> ReadVerifiedInto(std::string root, ProfileMipFile file,
-                                 std::function<std::span<Byte>(std::size_t)> room, CancelToken token,
-                                 bool trustLedger = false);
+  static Task<> ReadVerifiedInto(std::string root, DeclaredFile file, std::function<std::span<Byte>(std::size_t)> room,
+                                 CancelToken token, bool trustLedger = false);
 };
 
 }  // namespace orvessa

@@ -18,14 +18,14 @@ std::int64_t ReadSize(StrictJsonReader& reader) {
 }
 
 // ["HASH", SIZE]
-UIBlob ReadMember(StrictJsonReader& reader) {
+DeliveredFile ReadMember(StrictJsonReader& reader) {
   reader.Expect('[');
   const std::string hash = reader.String();
   reader.Expect(',');
   const std::int64_t size = ReadSize(reader);
   reader.Expect(']');
   Demand(IsHash(hash), "Invalid channel file hash");
-  return UIBlob::Of(hash, size);
+  return DeliveredFile::Of(hash, size);
 }
 
 DownloadArchive ReadArchive(StrictJsonReader& reader) {

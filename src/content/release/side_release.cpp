@@ -56,11 +56,11 @@ Task<std::shared_ptr<SideRelease>> SideRelease::Ask(std::shared_ptr<const Origin
   co_return nullptr;
 }
 
-Task<Bytes> SideRelease::Read(const UIBlob& blob, CancelToken token) const {
+Task<Bytes> SideRelease::Read(const DeliveredFile& blob, CancelToken token) const {
   return from->downloader->ReadVerifiedBlob(blob, token, !offline);
 }
 
-Task<FilePath> SideRelease::Fetch(const UIBlob& blob, CancelToken token) const {
+Task<FilePath> SideRelease::Fetch(const DeliveredFile& blob, CancelToken token) const {
   return from->downloader->Fetch(AssetBlobIdentity(blob), token, !offline);
 }
 

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "content/trust/asset_manifest_verifier.h"
 #include "runtime/files.h"
 #include "runtime/task.h"
@@ -40,9 +40,9 @@ class SideRelease {
   const std::string& Source() const { return source; }  // for example "worldmap#12"
   // True for a release kept on the device: only cached blobs can be read.
   bool IsOffline() const { return offline; }
-  Task<Bytes> Read(const UIBlob& blob, CancelToken token) const;
+  Task<Bytes> Read(const DeliveredFile& blob, CancelToken token) const;
   // Returns the path of the verified file, for content that is opened rather than read.
-  Task<FilePath> Fetch(const UIBlob& blob, CancelToken token) const;
+  Task<FilePath> Fetch(const DeliveredFile& blob, CancelToken token) const;
 
  private:
   struct Origin;

@@ -149,7 +149,7 @@ Task<bool> AssetBlobDownloader::IsCached(AssetBlobIdentity blob, CancelToken tok
   co_return Holds(blob, token);
 }
 
-Task<Bytes> AssetBlobDownloader::ReadVerifiedBlob(UIBlob reference, CancelToken token, bool allowDownload,
+Task<Bytes> AssetBlobDownloader::ReadVerifiedBlob(DeliveredFile reference, CancelToken token, bool allowDownload,
                                                   std::string scope) {
   const AssetBlobIdentity blob(reference);
   co_await ToWorker();

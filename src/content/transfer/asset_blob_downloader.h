@@ -37,7 +37,8 @@ class AssetBlobDownloader final : public WorkerTasks {
                        Semaphore* turns = nullptr);
   Task<bool> IsCached(AssetBlobIdentity blob, CancelToken token);
   // Always hashes the bytes it reads, regardless of the ledger. A damaged file is deleted and downloaded once more.
-  Task<Bytes> ReadVerifiedBlob(UIBlob reference, CancelToken token, bool allowDownload = true, std::string scope = {});
+  Task<Bytes> ReadVerifiedBlob(DeliveredFile reference, CancelToken token, bool allowDownload = true,
+                               std::string scope = {});
 
   // SaveVerificationIndex and RequireFullVerification block.
   void SaveVerificationIndex() { verifiedFiles.Save(); }

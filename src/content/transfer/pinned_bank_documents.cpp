@@ -50,8 +50,8 @@ void PinnedBankDocuments::ValidateOrigin(const MediaBank& bank, const Uri& origi
     throw ArgumentError("HTTPS " + Named(bank, "directory required"));
 }
 
-ProfileMipFile PinnedBankDocuments::Reference(const MediaBank& bank, std::string path, std::string sha256,
-                                              std::int64_t bytes) {
+DeclaredFile PinnedBankDocuments::Reference(const MediaBank& bank, std::string path, std::string sha256,
+                                            std::int64_t bytes) {
   Demand(IsHash(sha256) && bytes >= 1 && bytes <= MaximumMetadataBytes, "Invalid pinned " + Named(bank, "metadata"));
   return {std::move(path), std::move(sha256), bytes};
 }
@@ -81,7 +81,7 @@ PinnedBankDocuments::PinnedBankDocuments(const MediaBank& bank, Uri origin, cons
   payloads = std::make_shared<AssetBlobDownloader>(std::move(origin), root / "payloads", std::move(options));
 }
 
-Task<Bytes> PinnedBankDocuments::Metadata(ProfileMipFile file, CancelToken token) {
+Task<Bytes> PinnedBankDocuments::Metadata(DeclaredFile file, CancelToken token) {
   Demand(IsHash(file.sha256) && (IsManifestName(file.path) || file.path == PackagePath(file.sha256)),
          Concat("Invalid ", bank.metadata, " path"));
   co_await ToWorker();
@@ -98,7 +98,7 @@ Task<Bytes> PinnedBankDocuments::Metadata(ProfileMipFile file, CancelToken token
 
   Bytes bytes = co_await Download(bank, &payloads->Transport(), file.path, file.bytes, Size::Exactly,
                                   payloads->Options().backoff, token);
-  VerifyBytes(bytes, UIBlob::Of(file.sha256, file.bytes));
+  VerifyBytes(bytes, DeliveredFile::Of(file.sha256, file.bytes));
   token.ThrowIfCancelled();
   CacheDirectoryGuard::CheckAncestors(root / name, linked);
   WriteFileSafely(root / name, bytes);

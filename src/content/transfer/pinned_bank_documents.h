@@ -1,6 +1,6 @@
 #pragma once
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "content/release/media_bank.h"
 #include "content/transfer/asset_blob_downloader.h"
 
@@ -17,7 +17,7 @@ class PinnedBankDocuments final : public WorkerTasks {
   static bool IsManifestName(std::string_view path);
   static std::string PackagePath(std::string_view sha256);
   static void ValidateOrigin(const MediaBank& bank, const Uri& origin);
-  static ProfileMipFile Reference(const MediaBank& bank, std::string path, std::string sha256, std::int64_t bytes);
+  static DeclaredFile Reference(const MediaBank& bank, std::string path, std::string sha256, std::int64_t bytes);
   // One small document, with retries. The transport outlives the task.
   static Task<Bytes> Download(MediaBank bank, AssetHttpTransport* transport, std::string path, std::int64_t limit,
                               Size size, Backoff backoff, CancelToken token);
@@ -29,7 +29,7 @@ class PinnedBankDocuments final : public WorkerTasks {
   PinnedBankDocuments(const MediaBank& bank, Uri origin, const FilePath& cacheRoot, DownloaderOptions options);
 
   // A cached copy is verified at every read, and fetched again when it fails.
-  Task<Bytes> Metadata(ProfileMipFile file, CancelToken token);
+  Task<Bytes> Metadata(DeclaredFile file, CancelToken token);
 
   const FilePath& Root() const { return root; }
   AssetBlobDownloader& Payloads() const { return *payloads; }

@@ -59,7 +59,7 @@ Task<> GameDownloadPlan::Ensure(CancelToken token, GameProgressSink progress) {
 Task<Bytes> GameDownloadPlan::Read(std::shared_ptr<ContentDeliverySession> session, std::string job,
                                    CatalogDeliveryFile file, CancelToken token) {
   FilePath path = co_await session->EnsureFile(std::move(job), file.path, token);
-  co_return co_await VerifiedBlobReader::Read(std::move(path), UIBlob::Of(file.sha256, file.bytes), token);
+  co_return co_await VerifiedBlobReader::Read(std::move(path), DeliveredFile::Of(file.sha256, file.bytes), token);
 }
 
 Task<> GameDownloadPlan::EnsureEntry(Run* run, int index, CancelToken token) {

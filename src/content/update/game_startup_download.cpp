@@ -46,7 +46,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
   static int Count(const std::vector<int>& indexes) { return static_cast<int>(indexes.size()); }
 
   // True when the member is one of the required blobs.
-  bool Wants(const UIBlob& member, const char* contradiction) const {
+  bool Wants(const DeliveredFile& member, const char* contradiction) const {
     const auto place = set.places.find(member.path);
     if (place == set.places.end()) return false;
     Demand(set.blobs[place->second].Reference() == member, contradiction);
@@ -57,7 +57,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
     Demand(sources.archives != nullptr, "Channel has no archives");
     int offered = 0;
     for (const DownloadArchive& archive : sources.archives->Archives()) {
-      for (const UIBlob& member : archive.files)
+      for (const DeliveredFile& member : archive.files)
         offered += Wants(member, "Channel inventory differs from selected game files");
     }
     Demand(offered == set.FileCount(), "Channel inventory is incomplete");
@@ -96,7 +96,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
     needed = paths;
     for (int index = 0; const DownloadArchive& archive : sources.archives->Archives()) {
       std::int64_t useful = 0;
-      for (const UIBlob& member : archive.files) {
+      for (const DeliveredFile& member : archive.files) {
         if (Wants(member, "Archive member differs from the authenticated game manifest") &&
             needed->contains(member.path)) {
           useful += member.bytes;
@@ -165,7 +165,7 @@ bool GameStartupDownload::IsStartupJob(std::string_view role, const ContentDeliv
          ((variant == "astc" || variant == "etc2") && job.id == Concat("mobile-visuals-", variant));
 }
 
-void GameStartupDownload::Add(const UIBlob& blob, std::string scopePrefix) {
+void GameStartupDownload::Add(const DeliveredFile& blob, std::string scopePrefix) {
   ValidateScopePrefix(scopePrefix);
   AssetBlobIdentity identity(blob);
   if (const auto [place, added] = places.emplace(blob.path, FileCount()); !added) {

@@ -31,7 +31,7 @@ class GameStartupDownload final : public WorkerTasks {
   static bool IsStartupJob(std::string_view role, const ContentDeliveryJob& job, std::string_view variant);
 
   // A blob that is added again keeps its first scope.
-  void Add(const UIBlob& blob, std::string scopePrefix);
+  void Add(const DeliveredFile& blob, std::string scopePrefix);
   // Registers a resource that consists of blobs, to tell the player what an update has changed.
   void AddResource(std::string_view key, std::string hash);
   void CompareResources(const InstalledResources& previous);

@@ -39,7 +39,7 @@ CatalogDeliveryIndex::CatalogDeliveryIndex(const CatalogDeliveryManifest& manife
          "Invalid catalog delivery manifest");
   BlobTable blobs;
   std::int64_t blobBytes = 0, fileBytes = 0;
-  for (const UIBlob& blob : manifest.blobs) {
+  for (const DeliveredFile& blob : manifest.blobs) {
     ValidateBlob(blob);
     Demand(blob.bytes <= ContentChunkBytes && blobs.emplace(blob.sha256, blob).second,
            "Invalid/duplicate catalog chunk");

@@ -12,9 +12,9 @@ namespace orvessa {
 struct CatalogDeliveryManifest {
   int schemaVersion = 0;
   std::string version, sourceManifestSha256;
-  UIBlob descriptor;
+  DeliveredFile descriptor;
   std::vector<CatalogDeliveryFile> files;
-  std::vector<UIBlob> blobs;
+  std::vector<DeliveredFile> blobs;
   std::int64_t bytes = 0, fileBytes = 0, chunkBytes = 0;
 };
 void Fields(auto& json, CatalogDeliveryManifest& manifest) {
@@ -35,7 +35,7 @@ class CatalogDeliveryIndex {
   explicit CatalogDeliveryIndex(const CatalogDeliveryManifest& manifest);
 
   const std::string& Version() const { return version; }
-  const UIBlob& Descriptor() const { return descriptor; }
+  const DeliveredFile& Descriptor() const { return descriptor; }
   std::size_t FileCount() const { return files.size(); }
   // Throws DataError for a path that the manifest does not list.
   const CatalogDeliveryFile& File(std::string_view path) const;
@@ -44,7 +44,7 @@ class CatalogDeliveryIndex {
 
  private:
   std::string version;
-  UIBlob descriptor;
+  DeliveredFile descriptor;
   std::map<std::string, CatalogDeliveryFile, std::less<>> files;
 };
 

@@ -68,8 +68,8 @@ Task<UIAtlasPage> UIContentSession::EnsurePage(Snapshot<UIAtlasSelection> select
   co_return page;
 }
 
-Task<UIBlob> UIContentSession::EnsureGlyphTable(int index, CancelToken token) {
-  const UIBlob& table = At(manifest.glyphTables, index).table;
+Task<DeliveredFile> UIContentSession::EnsureGlyphTable(int index, CancelToken token) {
+  const DeliveredFile& table = At(manifest.glyphTables, index).table;
   co_await downloader->Fetch(AssetBlobIdentity(table), token, !offline, scopePrefix);
   token.ThrowIfCancelled();
   co_return table;
@@ -77,7 +77,7 @@ Task<UIBlob> UIContentSession::EnsureGlyphTable(int index, CancelToken token) {
 
 Task<Bytes> UIContentSession::ReadPage(Snapshot<UIAtlasSelection> selection, int index, CancelToken token) {
   const UIAtlasPage& page = OwnPage(selection, index);
-  const UIBlob& blob = page.astcMips[0].blob;
+  const DeliveredFile& blob = page.astcMips[0].blob;
   co_await ToWorker();
   const Bytes container = co_await downloader->ReadVerifiedBlob(blob, token, !offline, scopePrefix);
   token.ThrowIfCancelled();

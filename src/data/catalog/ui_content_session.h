@@ -45,7 +45,7 @@ class UIContentSession final : public WorkerTasks {
   Task<Snapshot<UIAtlasSelection>> LoadAtlas(int index, CancelToken token);
   // Both load a blob into the cache. For a page this is only its largest picture.
   Task<UIAtlasPage> EnsurePage(Snapshot<UIAtlasSelection> selection, int index, CancelToken token);
-  Task<UIBlob> EnsureGlyphTable(int index, CancelToken token);
+  Task<DeliveredFile> EnsureGlyphTable(int index, CancelToken token);
   // Returns the ASTC blocks of that picture, after verifying them again.
   Task<Bytes> ReadPage(Snapshot<UIAtlasSelection> selection, int index, CancelToken token);
 

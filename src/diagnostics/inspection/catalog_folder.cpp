@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "content/trust/sha256_digest.h"
 #include "protocol/localization.h"
 #include "runtime/file.h"
@@ -16,7 +16,7 @@ constexpr std::size_t PieceBytes = 64 * 1024;
 
 struct CatalogFolderJob {
   std::string id, status;
-  std::vector<ProfileMipFile> outputs;
+  std::vector<DeclaredFile> outputs;
 };
 void Fields(auto& json, CatalogFolderJob& job) {
   json("id", job.id);
@@ -45,12 +45,12 @@ Bytes ReadBounded(const FilePath& path, std::int64_t limit, const CancelToken& t
   return bytes;
 }
 
-ProfileMipFile DescriptorOf(const CatalogFolderManifest& manifest) {
+DeclaredFile DescriptorOf(const CatalogFolderManifest& manifest) {
   const auto job = std::ranges::find_if(
       manifest.jobs, [](const CatalogFolderJob& job) { return job.id == "shards" && job.status == "converted"; });
   Demand(manifest.schemaVersion == 1 && job != manifest.jobs.end(), L::T("Проверенный пакет каталога отсутствует"));
   const auto file = std::ranges::find_if(
-      job->outputs, [](const ProfileMipFile& output) { return output.path.ends_with("/shards.json"); });
+      job->outputs, [](const DeclaredFile& output) { return output.path.ends_with("/shards.json"); });
   Demand(file != job->outputs.end() && file->path.find("..") == std::string::npos &&
              file->path.find_first_of("\\:") == std::string::npos && !file->path.starts_with('/') && file->bytes >= 1 &&
              file->bytes <= MostMetadataBytes,
@@ -62,7 +62,7 @@ ProfileMipFile DescriptorOf(const CatalogFolderManifest& manifest) {
 
 std::shared_ptr<ShardedCatalog> OpenCatalogFolder(const FilePath& folder, const CancelToken& token) {
   const Bytes manifest = ReadBounded(folder / "manifest.json", MostMetadataBytes, token);
-  const ProfileMipFile file = DescriptorOf(FromJson<CatalogFolderManifest>(AsText(manifest)));
+  const DeclaredFile file = DescriptorOf(FromJson<CatalogFolderManifest>(AsText(manifest)));
   const FilePath path = folder / file.path;
   const Bytes descriptor = ReadBounded(path, file.bytes, token);
   Demand(std::ssize(descriptor) == file.bytes && FastSha256::Hash(descriptor).Hex() == file.sha256,

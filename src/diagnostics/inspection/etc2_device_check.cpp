@@ -28,7 +28,7 @@ struct Record {
   std::string package, textureEncoding;
   int exportIndex = 0, width = 0, height = 0;
   std::vector<MaterialTextureMip> etc2Mips;
-  std::vector<UIBlob> controls;
+  std::vector<DeliveredFile> controls;
 };
 void Fields(auto& json, Record& record) {
   json("package", record.package);
@@ -115,7 +115,7 @@ Task<> Check(ETC2DeviceCheck::Proof* proof, std::string root, Record record, Can
     for (int level = 0; level < std::ssize(record.controls); ++level) {
       token.ThrowIfCancelled();
       const int width = SideAt(record.width, level), height = SideAt(record.height, level);
-      const UIBlob& control = record.controls[level];
+      const DeliveredFile& control = record.controls[level];
       Demand(control.bytes == std::int64_t(width) * height * Channels, "ETC2 decoded control size differs");
       ValidateBlob(control);
       const Bytes rgba = co_await LocalAssetReader::Read(root, control.path, control.bytes, /*exact=*/true, token);

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "runtime/task.h"
 #include "settings/base.h"
 

@@ -71,7 +71,7 @@ Task<> MaterialTextureInspection::OpenLocal(CancelToken token) {
   const auto catalog = co_await RunOnWorker([manifest] {
     return std::make_shared<const MaterialTextureCatalog>(FromJson<MaterialDeliveryManifest>(AsText(manifest)));
   });
-  const UIBlob& blob = catalog->Graphs();
+  const DeliveredFile& blob = catalog->Graphs();
   const Bytes text = co_await LocalAssetReader::Read(root, blob.path, blob.bytes, /*exact=*/true, token);
   const auto read = co_await RunOnWorker([catalog, text, blob] {
     VerifyBytes(text, blob);

@@ -62,7 +62,7 @@ Task<> UIAtlasInspection::OpenRelease(std::shared_ptr<ReleaseFetcher> releases,
   co_await LoadAtlas(token);
 }
 
-Task<Bytes> UIAtlasInspection::ReadBlob(UIBlob blob, CancelToken token) {
+Task<Bytes> UIAtlasInspection::ReadBlob(DeliveredFile blob, CancelToken token) {
   ValidateReference(blob, blobs);
   Bytes bytes = co_await LocalAssetReader::Read(root, blob.path, blob.bytes, /*exact=*/true, token);
   bytes = co_await RunOnWorker([bytes = std::move(bytes), blob]() mutable {
@@ -106,7 +106,7 @@ Task<> UIAtlasInspection::LoadPage(CancelToken token) {
   if (authenticated) co_await session->EnsurePage(selection, selectedPage, token);
   token.ThrowIfCancelled();
 
-  const UIBlob& blob = page.astcMips.at(0).blob;
+  const DeliveredFile& blob = page.astcMips.at(0).blob;
   const Bytes file = co_await LocalAssetReader::Read(root, blob.path, blob.bytes, /*exact=*/true, token);
   const Bytes payload = co_await RunOnWorker(
       [file, blob, page] { return UIDeliveryData::ReadASTCPayload(file, blob, page.width, page.height); });

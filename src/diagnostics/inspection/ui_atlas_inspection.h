@@ -26,7 +26,7 @@ class UIAtlasInspection final : public InspectionPanel {
                      CancelToken token) override;
   Task<> LoadAtlas(CancelToken token);
   Task<> LoadPage(CancelToken token);
-  Task<Bytes> ReadBlob(UIBlob blob, CancelToken token);
+  Task<Bytes> ReadBlob(DeliveredFile blob, CancelToken token);
   void Drop() override;
   Task<> ReleaseDelivery() override;
   void DrawControls() override;

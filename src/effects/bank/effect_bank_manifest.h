@@ -3,13 +3,13 @@
 #include <optional>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
 // Files one after the other, as a gzip stream.
 struct EffectBankPack {
-  UIBlob blob;
+  DeliveredFile blob;
   std::int64_t rawBytes = 0;
   std::string rawSha256;
 };

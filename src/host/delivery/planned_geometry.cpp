@@ -31,7 +31,7 @@ Task<> AddGeometry(std::shared_ptr<GameDownloadPlan> plan, std::shared_ptr<Conte
   }
   const ASTCContentBinding binding(metadata, profile, *index, geometryPath, session->Capabilities());
   plan->Add(session, job, companion);
-  for (const ProfileMipFile& file : binding.Files()) plan->Add(session, job, index->File(file.path));
+  for (const DeclaredFile& file : binding.Files()) plan->Add(session, job, index->File(file.path));
 }
 
 Task<int> AddRegion(std::shared_ptr<GameDownloadPlan> plan, std::shared_ptr<ContentDeliverySession> world,

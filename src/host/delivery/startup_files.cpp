@@ -22,9 +22,9 @@ struct Listing {
   Manifest Decode() const {
     return FromSignedJson<Manifest>(role.Release().ManifestBytes());
   }
-  void Add(const UIBlob& blob) const { files.Add(blob, role.ScopePrefix()); }
-  void Add(const std::vector<UIBlob>& blobs) const {
-    for (const UIBlob& blob : blobs) Add(blob);
+  void Add(const DeliveredFile& blob) const { files.Add(blob, role.ScopePrefix()); }
+  void Add(const std::vector<DeliveredFile>& blobs) const {
+    for (const DeliveredFile& blob : blobs) Add(blob);
   }
 };
 

@@ -30,7 +30,7 @@ Step InstantiateStep(const char* failure) {
   return {"astc.profile.Instantiate.invoke", "astc.profile.Instantiate.await", failure};
 }
 
-Task<SharedBytes> ReadGlb(std::string root, ProfileMipFile geometry, const char* stallStage, CancelToken token) {
+Task<SharedBytes> ReadGlb(std::string root, DeclaredFile geometry, const char* stallStage, CancelToken token) {
   auto stage = AssetLoadDiagnostics::Measure(AssetLoadStage::GlbRead, token);
   const auto stall = StallStageLog::Begin(stallStage, "await_wall", geometry.path);
   SharedBytes glb = co_await GlbReadBuffers::ReadVerified(std::move(root), std::move(geometry), token);
@@ -89,7 +89,7 @@ Task<LoadedImport> ASTCProfileGeometryLoader::LoadGeometryOnly(std::string root,
   co_return run.Finish();
 }
 
-Task<LoadedImport> ASTCProfileGeometryLoader::LoadContent(std::string root, ProfileMipFile geometry,
+Task<LoadedImport> ASTCProfileGeometryLoader::LoadContent(std::string root, DeclaredFile geometry,
                                                           Snapshot<ImageProfileASTCIndex> index, Request request) {
   const auto stall = StallStageLog::Begin("astc.LoadContent.profile", "await_wall", geometry.path);
   if (!request.parent || !index || index->GeometryHash() != geometry.sha256)
@@ -129,8 +129,8 @@ Task<LoadedImport> ASTCProfileGeometryLoader::LoadWorld(SharedBytes glb, std::st
   co_return run.Finish();
 }
 
-Task<LoadedImport> ASTCProfileGeometryLoader::LoadContent(std::string root, ProfileMipFile geometry,
-                                                          ProfileMipFile metadata, ProfileMipFile sourceProfile,
+Task<LoadedImport> ASTCProfileGeometryLoader::LoadContent(std::string root, DeclaredFile geometry,
+                                                          DeclaredFile metadata, DeclaredFile sourceProfile,
                                                           Request request) {
   if (!request.parent) throw NullArgumentError("parent");
   const auto index = co_await IndexOf(LocalAssetReader::ReadVerified(root, std::move(metadata), request.token));

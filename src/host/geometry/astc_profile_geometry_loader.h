@@ -22,11 +22,11 @@ class ASTCProfileGeometryLoader final : public MainTasks {
   ~ASTCProfileGeometryLoader() { StopTasks(); }
 
   Task<LoadedImport> LoadContent(std::string root, Snapshot<ASTCContentBinding> binding, Request request);
-  Task<LoadedImport> LoadContent(std::string root, ProfileMipFile geometry, Snapshot<ImageProfileASTCIndex> index,
+  Task<LoadedImport> LoadContent(std::string root, DeclaredFile geometry, Snapshot<ImageProfileASTCIndex> index,
                                  Request request);
   // Reads the companion as well.
-  Task<LoadedImport> LoadContent(std::string root, ProfileMipFile geometry, ProfileMipFile metadata,
-                                 ProfileMipFile sourceProfile, Request request);
+  Task<LoadedImport> LoadContent(std::string root, DeclaredFile geometry, DeclaredFile metadata,
+                                 DeclaredFile sourceProfile, Request request);
 
   // Previews for developers: the unmodified "geometry.glb" of a folder.
   Task<LoadedImport> Load(PreparedASTCProfile prepared, Request request);

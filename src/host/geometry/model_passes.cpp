@@ -1,6 +1,6 @@
 #include "host/geometry/model_passes.h"
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "engine/engine.h"
 #include "engine/gltf/make/pacer.h"
 #include "import/geometry/armor_import_policy.h"
@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-CurveSource::CurveSource(const FilePath& persistentRoot, const ProfileMipFile& geometry, const CancelToken& token) {
+CurveSource::CurveSource(const FilePath& persistentRoot, const DeclaredFile& geometry, const CancelToken& token) {
   if (ArmorImportPolicy::Animation(geometry.path)) path = AnimationCurveCache::PathFor(persistentRoot, geometry.sha256);
   if (!path) return;
   const auto read = [file = *path]() -> CompactAnimationAddon::Curves {

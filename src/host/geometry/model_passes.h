@@ -1,6 +1,6 @@
 #pragma once
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "host/geometry/import_run.h"
 #include "import/animation/compact_animation_addon.h"
 #include "models/materials/legacy_actor_alpha.h"
@@ -11,7 +11,7 @@ namespace orvessa {
 // the clips itself.
 struct CurveSource {
   CurveSource() = default;
-  CurveSource(const FilePath& persistentRoot, const ProfileMipFile& geometry, const CancelToken& token);
+  CurveSource(const FilePath& persistentRoot, const DeclaredFile& geometry, const CancelToken& token);
 
   std::optional<FilePath> path;
   Task<CompactAnimationAddon::Curves> cached = Task<CompactAnimationAddon::Curves>::Done();

@@ -73,7 +73,7 @@ Task<std::int64_t> AppearancePreparation::Fetch(Context context, std::string job
   }
   const PreparedASTCContent content = co_await ASTCContentFiles::Prepare(context->session, jobID, geometry.path, token);
   std::int64_t bytes = job->File(Concat(geometry.path, ASTCCompanionSuffix)).bytes;
-  for (const ProfileMipFile& needed : content.binding->Files()) bytes = AddChecked(bytes, needed.bytes);
+  for (const DeclaredFile& needed : content.binding->Files()) bytes = AddChecked(bytes, needed.bytes);
   co_return bytes;
 }
 

@@ -17,22 +17,22 @@ constexpr std::int64_t LargestFile = 512 * Mebibyte;
 
 ASTCContentBinding::ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile, const ContentJobIndex& job,
                                        const std::string& geometryPath, const Capabilities& capabilities) {
-  const auto declared = [&](const std::string& path) -> const ProfileMipFile& { return job.Membership().File(path); };
+  const auto declared = [&](const std::string& path) -> const DeclaredFile& { return job.Membership().File(path); };
   Bind(metadata, verifiedProfile, declared, geometryPath, capabilities);
 }
 
 ASTCContentBinding::ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile,
-                                       std::span<const ProfileMipFile> declaredFiles, const std::string& geometryPath,
+                                       std::span<const DeclaredFile> declaredFiles, const std::string& geometryPath,
                                        const Capabilities& capabilities) {
   if (declaredFiles.size() < FewestFiles || declaredFiles.size() > MostFiles)
     throw ArgumentError("Complete selected ASTC job required");
-  std::map<std::string_view, const ProfileMipFile*, OrderNoCase> byPath;
-  for (const ProfileMipFile& file : declaredFiles) {
+  std::map<std::string_view, const DeclaredFile*, OrderNoCase> byPath;
+  for (const DeclaredFile& file : declaredFiles) {
     Demand(file.bytes >= 1 && file.bytes <= LargestFile && IsHash(file.sha256), "Invalid declared ASTC file");
     LocalAssetLocation::Validate(file.path);
     Demand(byPath.emplace(file.path, &file).second, "Duplicate/aliased declared ASTC path");
   }
-  const auto declared = [&](const std::string& path) -> const ProfileMipFile& {
+  const auto declared = [&](const std::string& path) -> const DeclaredFile& {
     const auto found = byPath.find(path);
     Demand(found != byPath.end() && found->first == path, "ASTC dependency is outside selected job");
     return *found->second;
@@ -42,12 +42,12 @@ ASTCContentBinding::ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfi
 
 void ASTCContentBinding::Bind(ByteSpan metadata, ByteSpan verifiedProfile, const Lookup& declared,
                               const std::string& geometryPath, const Capabilities& capabilities) {
-  const ProfileMipFile& geometry = declared(geometryPath);
-  const ProfileMipFile& companion = declared(Concat(geometryPath, ASTCCompanionSuffix));
-  const ProfileMipFile& profile = declared(Concat(geometryPath, SourceProfileSuffix));
+  const DeclaredFile& geometry = declared(geometryPath);
+  const DeclaredFile& companion = declared(Concat(geometryPath, ASTCCompanionSuffix));
+  const DeclaredFile& profile = declared(Concat(geometryPath, SourceProfileSuffix));
   Demand(companion.bytes <= LargestMetadata && profile.bytes <= LargestMetadata && geometry.bytes <= MaxBlobBytes,
          "ASTC metadata/geometry exceeds bounded local load budget");
-  VerifyBytes(metadata, UIBlob::Of(companion.sha256, companion.bytes));
+  VerifyBytes(metadata, DeliveredFile::Of(companion.sha256, companion.bytes));
 
   files.push_back(geometry);
   if (GeometryOnlyContent::IsSchema2(metadata)) {
@@ -59,8 +59,8 @@ void ASTCContentBinding::Bind(ByteSpan metadata, ByteSpan verifiedProfile, const
   Demand(geometry.sha256 == index->GeometryHash() && profile.sha256 == index->ProfileHash(),
          "ASTC companion geometry/profile identity differs");
   std::set<std::string> listed{geometry.path};
-  for (ProfileMipFile& mip : index->ASTCFiles()) {
-    const ProfileMipFile& ofJob = declared(mip.path);
+  for (DeclaredFile& mip : index->ASTCFiles()) {
+    const DeclaredFile& ofJob = declared(mip.path);
     Demand(ofJob.sha256 == mip.sha256 && ofJob.bytes == mip.bytes, "ASTC mip differs from selected job");
     if (listed.insert(mip.path).second) files.push_back(std::move(mip));
   }

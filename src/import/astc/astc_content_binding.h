@@ -22,23 +22,23 @@ class ASTCContentBinding {
   // `metadata` is the companion. The source profile and the capabilities count for geometry-only content alone.
   ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile, const ContentJobIndex& job,
                      const std::string& geometryPath, const Capabilities& capabilities);
-  ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile, std::span<const ProfileMipFile> declaredFiles,
+  ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile, std::span<const DeclaredFile> declaredFiles,
                      const std::string& geometryPath, const Capabilities& capabilities);
 
-  const ProfileMipFile& Geometry() const { return files.front(); }
+  const DeclaredFile& Geometry() const { return files.front(); }
   // The geometry first. The companion is not among them.
-  const std::vector<ProfileMipFile>& Files() const { return files; }
+  const std::vector<DeclaredFile>& Files() const { return files; }
   bool IsGeometryOnly() const { return geometryOnly.has_value(); }
   const std::optional<GeometryOnlyContent>& GeometryOnly() const { return geometryOnly; }
   const Snapshot<ImageProfileASTCIndex>& Index() const;
 
  private:
-  using Lookup = std::function<const ProfileMipFile&(const std::string& path)>;
+  using Lookup = std::function<const DeclaredFile&(const std::string& path)>;
 
   void Bind(ByteSpan metadata, ByteSpan verifiedProfile, const Lookup& declared, const std::string& geometryPath,
             const Capabilities& capabilities);
 
-  std::vector<ProfileMipFile> files;
+  std::vector<DeclaredFile> files;
   Snapshot<ImageProfileASTCIndex> index;
   std::optional<GeometryOnlyContent> geometryOnly;
 };

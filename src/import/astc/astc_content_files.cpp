@@ -10,9 +10,9 @@ namespace {
 
 using Session = ASTCContentFiles::Session;
 
-ProfileMipFile IdentityOf(const CatalogDeliveryFile& file) { return {file.path, file.sha256, file.bytes}; }
+DeclaredFile IdentityOf(const CatalogDeliveryFile& file) { return {file.path, file.sha256, file.bytes}; }
 
-Task<Bytes> FetchDocument(Session session, std::string jobID, ProfileMipFile file, const char* unbounded,
+Task<Bytes> FetchDocument(Session session, std::string jobID, DeclaredFile file, const char* unbounded,
                           CancelToken token, FileProgressSink progress) {
   Demand(file.bytes >= 1 && file.bytes <= ASTCContentBinding::LargestMetadata, unbounded);
   co_await session->EnsureFile(std::move(jobID), file.path, token, std::move(progress));
@@ -49,7 +49,7 @@ Task<PreparedASTCContent> ASTCContentFiles::Prepare(Session session, std::string
   co_return PreparedASTCContent{session->Root().string(), std::move(binding)};
 }
 
-Task<> ASTCContentFiles::EnsureAll(Session session, std::string jobID, std::vector<ProfileMipFile> files,
+Task<> ASTCContentFiles::EnsureAll(Session session, std::string jobID, std::vector<DeclaredFile> files,
                                    CancelToken token, FileProgressSink progress) {
   const auto ensure = [](Task<FilePath> file) -> Task<> { co_await file; };
   const auto step = [&](int index, CancelToken stop) {
@@ -63,7 +63,7 @@ Task<PreparedASTCProfile> ASTCProfileDelivery::Prepare(Session session, std::str
   if (!session || session->Role() != "world") throw ArgumentError("Authenticated world session is required");
   co_await ToWorker();
   const Snapshot<ContentJobIndex> job = co_await session->LoadJob(id, token);
-  const ProfileMipFile manifest = IdentityOf(job->File("astc-manifest.json"));
+  const DeclaredFile manifest = IdentityOf(job->File("astc-manifest.json"));
   const CatalogDeliveryFile &geometry = job->File(GeometryFile), &profile = job->File("profile.json");
   Demand(std::max(manifest.bytes, profile.bytes) <= ASTCContentBinding::LargestMetadata,
          "ASTC dependency metadata exceeds limit");
@@ -72,8 +72,8 @@ Task<PreparedASTCProfile> ASTCProfileDelivery::Prepare(Session session, std::str
   auto index = std::make_shared<const ImageProfileASTCIndex>(DecodeASTCManifest(Read(path, manifest, token)));
   Demand(geometry.sha256 == index->GeometryHash() && profile.sha256 == index->ProfileHash(),
          "Signed ASTC geometry/profile binding differs");
-  std::vector<ProfileMipFile> files{IdentityOf(geometry)};
-  for (ProfileMipFile& mip : index->ASTCFiles()) {
+  std::vector<DeclaredFile> files{IdentityOf(geometry)};
+  for (DeclaredFile& mip : index->ASTCFiles()) {
     const CatalogDeliveryFile& ofJob = job->File(mip.path);
     Demand(ofJob.sha256 == mip.sha256 && ofJob.bytes == mip.bytes, "Signed ASTC mip dependency differs");
     files.push_back(std::move(mip));
@@ -83,7 +83,7 @@ Task<PreparedASTCProfile> ASTCProfileDelivery::Prepare(Session session, std::str
   co_return PreparedASTCProfile{session->Root().string(), std::move(index)};
 }
 
-Bytes ASTCProfileDelivery::Read(const FilePath& path, const ProfileMipFile& file, const CancelToken& token) {
+Bytes ASTCProfileDelivery::Read(const FilePath& path, const DeclaredFile& file, const CancelToken& token) {
   token.ThrowIfCancelled();
   File source(path, File::Mode::Read);
   Demand(source.Size() == file.bytes, "ASTC metadata size changed");

@@ -25,7 +25,7 @@ struct ASTCContentFiles {
                                                  CancelToken token, FileProgressSink progress = {});
   static Task<PreparedASTCContent> Prepare(Session session, std::string jobID, std::string geometryPath,
                                            CancelToken token, FileProgressSink progress = {});
-  static Task<> EnsureAll(Session session, std::string jobID, std::vector<ProfileMipFile> files, CancelToken token,
+  static Task<> EnsureAll(Session session, std::string jobID, std::vector<DeclaredFile> files, CancelToken token,
                           FileProgressSink progress = {});
 };
 
@@ -36,7 +36,7 @@ struct ASTCProfileDelivery {
   static Task<PreparedASTCProfile> Prepare(ASTCContentFiles::Session session, std::string id, CancelToken token,
                                            FileProgressSink progress = {});
   // Reads a file; blocks.
-  static Bytes Read(const FilePath& path, const ProfileMipFile& file, const CancelToken& token);
+  static Bytes Read(const FilePath& path, const DeclaredFile& file, const CancelToken& token);
 };
 
 }  // namespace orvessa

@@ -140,7 +140,7 @@ Task<PooledBuffer> ASTCProfileImportAddon::ReadChain(std::string root, Snapshot<
           token.ThrowIfCancelled();
           const PooledBuffer file = RentBuffer(mip.astc.bytes);
           PackedAssetReader::ReadInto(LocalAssetLocation::URI(root, mip.astc.path), file.Span(), token);
-          const UIBlob identity = UIBlob::Of(mip.astc.sha256, mip.astc.bytes);
+          const DeliveredFile identity = DeliveredFile::Of(mip.astc.sha256, mip.astc.bytes);
           rest = rest.subspan(UIDeliveryData::CopyASTCPayload(file.Span(), identity, mip.width, mip.height, rest));
         }
         Demand(rest.empty(), "ASTC chain payload total differs");

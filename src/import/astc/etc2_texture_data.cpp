@@ -49,7 +49,7 @@ int ETC2TextureData::PayloadBytes(int width, int height) {
   return blocks * 16;
 }
 
-Bytes ETC2TextureData::Read(ByteSpan container, const UIBlob& blob, int width, int height) {
+Bytes ETC2TextureData::Read(ByteSpan container, const DeliveredFile& blob, int width, int height) {
   ValidateBlob(blob);
   Demand(container.size() >= OrientationAt && std::ssize(container) == blob.bytes, "ETC2 container byte size differs");
   Demand(FastSha256::Hash(container).Matches(blob.sha256), "ETC2 container hash differs");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
@@ -10,7 +10,7 @@ struct ETC2TextureData {
 
   static int PayloadBytes(int width, int height);
   // Verifies the file, and gives its blocks.
-  static Bytes Read(ByteSpan container, const UIBlob& blob, int width, int height);
+  static Bytes Read(ByteSpan container, const DeliveredFile& blob, int width, int height);
   static Bytes Container(ByteSpan payload, int width, int height);
 };
 

@@ -74,7 +74,7 @@ void CheckDimensions(const ProfileASTCTexture& texture, const Manifest& manifest
          "Mobile base mip differs from declared dimension policy");
 }
 
-void CheckFile(const ProfileMipFile& file, std::string_view path) {
+void CheckFile(const DeclaredFile& file, std::string_view path) {
   Demand(file.path == path && IsHash(file.sha256) && file.bytes >= 1 && file.bytes <= MaxBlobBytes,
          "Invalid profile mip file identity");
 }
@@ -155,8 +155,8 @@ const ProfileASTCTexture& ImageProfileASTCIndex::Texture(int imageIndex, bool sa
   return textures.at(TextureKey(binding.sha256, binding.alphaFilter));
 }
 
-std::vector<ProfileMipFile> ImageProfileASTCIndex::ASTCFiles() const {
-  std::vector<ProfileMipFile> files;
+std::vector<DeclaredFile> ImageProfileASTCIndex::ASTCFiles() const {
+  std::vector<DeclaredFile> files;
   std::set<const ProfileASTCTexture*> seen;
   for (int image = 0; image < ImageCount(); ++image) {
     const ProfileASTCTexture& texture = Texture(image, linear);

@@ -23,7 +23,7 @@ class ImageProfileASTCIndex {
   // `linear` is how it will be sampled, which must be how it was encoded.
   const ProfileASTCTexture& Texture(int imageIndex, bool linear) const;
   // Returns the files of each texture once, in the order of the images.
-  std::vector<ProfileMipFile> ASTCFiles() const;
+  std::vector<DeclaredFile> ASTCFiles() const;
 
  private:
   void Bind(std::vector<ProfileImageBinding> all);

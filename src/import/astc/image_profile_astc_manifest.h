@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 // Companion of a GLB file in its stored form, before validation. It lists the ASTC files that replace the images.
 namespace orvessa {
@@ -12,7 +12,7 @@ inline constexpr std::string_view ASTCCompanionSuffix = ".astc.json", SourceProf
 
 struct ProfileASTCMip {
   int level = 0, width = 0, height = 0;
-  ProfileMipFile png, astc;  // only `astc` is delivered
+  DeclaredFile png, astc;  // only `astc` is delivered
 };
 
 void Fields(auto& json, ProfileASTCMip& mip) {

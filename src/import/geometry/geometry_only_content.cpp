@@ -29,8 +29,8 @@ bool GeometryOnlyContent::IsSchema2(ByteSpan metadata) {
   return GeometrySchemaHeader::Read(metadata) == GeometryOnlyFormat::MetadataSchema;
 }
 
-GeometryOnlyContent::GeometryOnlyContent(ByteSpan metadataBytes, ByteSpan profileBytes, const ProfileMipFile& geometry,
-                                         const ProfileMipFile& sourceProfile,
+GeometryOnlyContent::GeometryOnlyContent(ByteSpan metadataBytes, ByteSpan profileBytes, const DeclaredFile& geometry,
+                                         const DeclaredFile& sourceProfile,
                                          const std::optional<GameReleaseCapabilities>& capabilities)
     : geometry(geometry), profileHash(sourceProfile.sha256) {
   constexpr int Abi = GameReleaseCapabilities::GeometryOnlyABI;

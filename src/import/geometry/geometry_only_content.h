@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "content/release/game_release_capabilities.h"
 #include "runtime/cancel.h"
 
@@ -14,8 +14,8 @@ class GeometryOnlyContent {
   // Whether a companion is of this kind.
   static bool IsSchema2(ByteSpan metadata);
 
-  GeometryOnlyContent(ByteSpan metadata, ByteSpan profile, const ProfileMipFile& geometry,
-                      const ProfileMipFile& sourceProfile, const std::optional<GameReleaseCapabilities>& capabilities);
+  GeometryOnlyContent(ByteSpan metadata, ByteSpan profile, const DeclaredFile& geometry,
+                      const DeclaredFile& sourceProfile, const std::optional<GameReleaseCapabilities>& capabilities);
 
   const std::string& GeometryHash() const { return geometry.sha256; }
   std::int64_t GeometryBytes() const { return geometry.bytes; }
@@ -25,7 +25,7 @@ class GeometryOnlyContent {
   void ValidateGeometry(ByteSpan glb, const CancelToken& token) const;
 
  private:
-  ProfileMipFile geometry;
+  DeclaredFile geometry;
   std::string profileHash;
 };
 

@@ -64,7 +64,7 @@ std::shared_ptr<Bytes> GlbReadBuffers::Rent(std::size_t bytes) {
           }};
 }
 
-Task<SharedBytes> GlbReadBuffers::ReadVerified(std::string root, ProfileMipFile file, CancelToken token) {
+Task<SharedBytes> GlbReadBuffers::ReadVerified(std::string root, DeclaredFile file, CancelToken token) {
   std::shared_ptr<Bytes> buffer;
   const auto rent = [&buffer](std::size_t bytes) -> std::span<Byte> { return *(buffer = Rent(bytes)); };
   co_await LocalAssetReader::ReadVerifiedInto(std::move(root), std::move(file), rent, token, /*trustLedger=*/true);

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "runtime/task.h"
 
 namespace orvessa {
@@ -16,7 +16,7 @@ struct GlbReadBuffers {
   // Returns a buffer of exactly that size, with old content. It is returned when its last owner releases it.
   static std::shared_ptr<Bytes> Rent(std::size_t bytes);
   // Reads a declared file into such a buffer; a file that a ledger lists as unchanged is not hashed again.
-  static Task<SharedBytes> ReadVerified(std::string root, ProfileMipFile file, CancelToken token);
+  static Task<SharedBytes> ReadVerified(std::string root, DeclaredFile file, CancelToken token);
 
   // Sets the limits for the device's memory. Initially they are those of the smallest device.
   static void SizeFor(int deviceMegabytes);

@@ -19,12 +19,12 @@ using UploadPlan = TextureBank::UploadPlan;
 
 constexpr std::int64_t LargestPointer = 16 * Kibibyte;
 
-ProfileMipFile Pinned(ProfileMipFile manifest) {
+DeclaredFile Pinned(DeclaredFile manifest) {
   Demand(PinnedBankDocuments::IsManifestName(manifest.path), "Invalid texture bank manifest name");
   return PinnedBankDocuments::Reference(TextureMediaBank, manifest.path, manifest.sha256, manifest.bytes);
 }
 
-TextureBank::Opened Open(std::shared_ptr<TextureBankFiles> files, ProfileMipFile manifest, PartialBanks partial,
+TextureBank::Opened Open(std::shared_ptr<TextureBankFiles> files, DeclaredFile manifest, PartialBanks partial,
                          CancelToken token) {
   const Bytes bytes = co_await files->Metadata(std::move(manifest), token);
   co_return std::make_shared<TextureBank>(FromJson<TextureBankManifest>(AsText(bytes)), std::move(files), partial);
@@ -103,15 +103,15 @@ struct TextureBank::OnMainThread {
   }
 };
 
-TextureBank::Opened TextureBank::OpenRemote(Uri bankRoot, FilePath cacheRoot, ProfileMipFile manifest,
-                                            CancelToken token, PartialBanks partial, DownloaderOptions options) {
+TextureBank::Opened TextureBank::OpenRemote(Uri bankRoot, FilePath cacheRoot, DeclaredFile manifest, CancelToken token,
+                                            PartialBanks partial, DownloaderOptions options) {
   manifest = Pinned(std::move(manifest));
   co_await ToWorker();
   co_return co_await Open(TextureBankFiles::Remote(std::move(bankRoot), cacheRoot, std::move(options)),
                           std::move(manifest), partial, token);
 }
 
-TextureBank::Opened TextureBank::OpenLocal(std::string bankRoot, ProfileMipFile manifest, CancelToken token,
+TextureBank::Opened TextureBank::OpenLocal(std::string bankRoot, DeclaredFile manifest, CancelToken token,
                                            PartialBanks partial) {
   manifest = Pinned(std::move(manifest));
   co_await ToWorker();

@@ -38,9 +38,9 @@ class TextureBank final : public WorkerTasks {
   };
 
   // The manifest's path is its name below the bank's root.
-  static Opened OpenRemote(Uri bankRoot, FilePath cacheRoot, ProfileMipFile manifest, CancelToken token,
+  static Opened OpenRemote(Uri bankRoot, FilePath cacheRoot, DeclaredFile manifest, CancelToken token,
                            PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
-  static Opened OpenLocal(std::string bankRoot, ProfileMipFile manifest, CancelToken token,
+  static Opened OpenLocal(std::string bankRoot, DeclaredFile manifest, CancelToken token,
                           PartialBanks partial = PartialBanks::Refused);
   // The pointer is not signed, so only HTTPS vouches for it; the game opens the bank of its signed release.
   static Opened DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token,

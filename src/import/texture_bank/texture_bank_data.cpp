@@ -22,7 +22,7 @@ constexpr std::size_t ShortestGzip = 18, BytesPerRead = 64 * Kibibyte;
 constexpr std::string_view SourceExtensions[] = {".utx", ".unr", ".usx", ".ukx", ".u"};
 
 void CheckReference(const TextureBankPackageReference& reference) {
-  const ProfileMipFile& document = reference.document;
+  const DeclaredFile& document = reference.document;
   Demand(IsHash(document.sha256) && Between(document.bytes, 1, PinnedBankDocuments::MaximumMetadataBytes) &&
              document.path == PinnedBankDocuments::PackagePath(document.sha256) &&
              Between(reference.textures, 1, MostInPackage),

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 // Documents of a texture bank in their stored form, before validation. A pointer refers to the manifest, the manifest
 // to the packages, and these to the payloads.
@@ -27,7 +27,7 @@ void Fields(auto& json, TextureBankCoverage& coverage) {
 struct TextureBankPointer {
   int schemaVersion = 0;
   TextureBankCoverage coverage;
-  ProfileMipFile manifest;
+  DeclaredFile manifest;
 };
 
 void Fields(auto& json, TextureBankPointer& pointer) {
@@ -38,7 +38,7 @@ void Fields(auto& json, TextureBankPointer& pointer) {
 
 struct TextureBankPackageReference {
   std::string source;
-  ProfileMipFile document;
+  DeclaredFile document;
   int textures = 0;
 };
 
@@ -82,7 +82,7 @@ struct TextureBankTexture {
 
   std::string id, object, path, kind, format, codec;
   int width = 0, height = 0, mipCount = 0, rawBytes = 0;
-  UIBlob blob;                      // the ASTC mip chain, compressed with gzip
+  DeliveredFile blob;               // the ASTC mip chain, compressed with gzip
   std::string sourcePackageSha256;  // copied from the package when it is validated
 };
 

@@ -12,13 +12,13 @@ class LocalFiles final : public TextureBankFiles {
  public:
   explicit LocalFiles(std::string_view root) : root(LocalAssetLocation::Root(root)) {}
 
-  Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) override {
+  Task<Bytes> Metadata(DeclaredFile file, CancelToken token) override {
     return LocalAssetReader::ReadVerified(root, std::move(file), std::move(token));
   }
 
   Task<PooledBuffer> ReadPayload(TextureBankTexture texture, CancelToken token) override {
     co_await ToWorker();
-    const UIBlob& blob = texture.blob;
+    const DeliveredFile& blob = texture.blob;
     const Bytes gzip = co_await LocalAssetReader::ReadVerified(root, {blob.path, blob.sha256, blob.bytes}, token);
     PooledBuffer chain = RentBuffer(texture.rawBytes);
     TextureBankData::DecodePayload(gzip, chain.Span(), token);
@@ -36,7 +36,7 @@ class RemoteFiles final : public TextureBankFiles {
             std::make_shared<PinnedBankDocuments>(TextureMediaBank, std::move(origin), cacheRoot, std::move(options))),
         lz4(std::make_shared<TextureBankLz4Cache>(documents->Root())) {}
 
-  Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) override {
+  Task<Bytes> Metadata(DeclaredFile file, CancelToken token) override {
     return documents->Metadata(std::move(file), std::move(token));
   }
 

@@ -19,7 +19,7 @@ class TextureBankFiles : public WorkerTasks {
 
   virtual ~TextureBankFiles() = default;
 
-  virtual Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) = 0;
+  virtual Task<Bytes> Metadata(DeclaredFile file, CancelToken token) = 0;
   // Returns the complete mip chain.
   virtual Task<PooledBuffer> ReadPayload(TextureBankTexture texture, CancelToken token) = 0;
   virtual bool SupportsPreparation() const { return false; }

@@ -31,7 +31,8 @@ PooledBuffer LevelsOf(Bytes entry, const OVModelMaterialSpec& spec) {
     Demand(std::ssize(entry) == ASTCChainLayout::ChainBytes(spec.width, spec.height, spec.blockSize, spec.mipCount, 0),
            "A bundle's texture is not of its declared size");
   else
-    entry = ETC2TextureData::Read(entry, UIBlob::Of(spec.textureSha256, std::ssize(entry)), spec.width, spec.height);
+    entry =
+        ETC2TextureData::Read(entry, DeliveredFile::Of(spec.textureSha256, std::ssize(entry)), spec.width, spec.height);
   PooledBuffer levels = RentBuffer(entry.size());
   std::ranges::copy(entry, levels.begin());
   return levels;

@@ -25,7 +25,7 @@ constexpr Group Groups[] = {{"world", "Resources.WorldReservedBytes", 256 * Mebi
 void CheckAgainstJob(const MobileVisualIndex& index, const ContentJobIndex& job) {
   Demand(index.BundleIDs().size() + 1 == job.Files().size(), "Mobile job contains undeclared payloads");
   for (const std::string& id : index.BundleIDs()) {
-    const ProfileMipFile& listed = index.Bundle(id).file;
+    const DeclaredFile& listed = index.Bundle(id).file;
     const CatalogDeliveryFile& signedFile = job.File(listed.path);
     Demand(signedFile.sha256 == listed.sha256 && signedFile.bytes == listed.bytes, "Bundle differs from signed role");
   }
@@ -92,7 +92,7 @@ const MobileVisualAsset& MobileBundleResources::Visual(const std::string& id, in
 Task<std::int64_t> MobileBundleResources::PrepareAsync(std::string visualID, CancelToken token, int lod) {
   std::int64_t bytes = 0;
   for (const std::string& id : index.Closure(Visual(visualID, lod).bundle)) {
-    const ProfileMipFile& file = index.Bundle(id).file;
+    const DeclaredFile& file = index.Bundle(id).file;
     co_await session->EnsureFile(job, file.path, token);
     bytes += file.bytes;
   }

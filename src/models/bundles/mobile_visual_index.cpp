@@ -17,7 +17,7 @@ constexpr int LongestId = 256, DeepestGraph = 64, LastLod = 2;
 bool IsId(std::string_view id) { return !IsBlank(id) && Length16(id) <= LongestId && id.find('\0') == id.npos; }
 
 bool IsSound(const MobileVisualBundle& bundle) {
-  const ProfileMipFile& file = bundle.file;
+  const DeclaredFile& file = bundle.file;
   return IsId(bundle.id) && ContentDeliveryIndex::SafePath(file.path) && file.path.ends_with(".bundle") &&
          IsHash(file.sha256) && file.bytes >= 1 && file.bytes <= LargestBundle && bundle.residentBytes >= 1 &&
          bundle.residentBytes <= LargestResident &&

@@ -4,13 +4,13 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
 struct MobileVisualBundle {
   std::string id, group;
-  ProfileMipFile file;
+  DeclaredFile file;
   std::int64_t residentBytes = 0;  // charged to its group's budget while the bundle is open
   std::optional<std::vector<std::string>> dependencies;
 };

@@ -102,7 +102,7 @@ bool ModelCatalogIndex::SafePath(std::string_view text) {
 }
 
 bool ModelCatalogIndex::IsBlob(const ModelCatalogFile& file) {
-  return file.path == UIBlob::Of(file.sha256, file.bytes).path;
+  return file.path == DeliveredFile::Of(file.sha256, file.bytes).path;
 }
 
 ModelCatalogIndex::Inventory ModelCatalogIndex::TakeInventory(const std::vector<ModelCatalogFile>& outputs,

@@ -6,13 +6,13 @@
 #include <unordered_map>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "runtime/collections.h"
 #include "runtime/task.h"
 
 namespace orvessa {
 
-using ModelCatalogFile = ProfileMipFile;
+using ModelCatalogFile = DeclaredFile;
 // Reads a file below a catalog's root: at most `limit` bytes, or exactly so many.
 using CatalogReader = std::function<Task<Bytes>(std::string path, std::int64_t limit, bool exact, CancelToken token)>;
 

@@ -31,7 +31,7 @@ Task<std::shared_ptr<MaterialContentSession>> MaterialContentSession::Open(std::
   const std::shared_ptr<AssetBlobDownloader> downloader = releases->Downloader();
   const Bytes graphs = co_await downloader->ReadVerifiedBlob(catalog.Graphs(), token, !offline);
   std::optional<MaterialImportSet> imports;
-  if (const std::optional<UIBlob> blob = catalog.NativeImports()) {
+  if (const std::optional<DeliveredFile> blob = catalog.NativeImports()) {
     imports = Decode<MaterialImportSet>(co_await downloader->ReadVerifiedBlob(*blob, token, !offline));
     Demand(imports.has_value(), "Native import decoder returned no catalog");
   }
@@ -94,7 +94,7 @@ int MaterialContentSession::TextureIndex(const MaterialNodeLocation& location) c
 
 Task<MaterialTextureRecord> MaterialContentSession::EnsureTexture(int index, Progress progress, CancelToken token) {
   Demand(IsCaptured(index), "Animation frame has no captured graph binding");
-  std::vector<UIBlob> blobs;
+  std::vector<DeliveredFile> blobs;
   std::unordered_set<std::string> seen;
   MaterialDownloadProgress state;
   for (const MaterialTextureMip& mip : Texture(index).Mips()) {
@@ -104,7 +104,7 @@ Task<MaterialTextureRecord> MaterialContentSession::EnsureTexture(int index, Pro
     state.totalBytes += mip.blob.bytes;
   }
   if (progress) progress(state);
-  for (const UIBlob& blob : blobs) {
+  for (const DeliveredFile& blob : blobs) {
     token.ThrowIfCancelled();
     co_await downloader->Fetch(AssetBlobIdentity(blob), token, !offline);
     ++state.readyBlobs;
@@ -131,7 +131,7 @@ NativeModelMaterialBinding MaterialContentSession::BindNativeModelMaterial(const
 }
 
 Task<Bytes> MaterialContentSession::ReadNativeRenderInputs(CancelToken token) {
-  const std::optional<UIBlob>& inputs = catalog.NativeRenderInputs();
+  const std::optional<DeliveredFile>& inputs = catalog.NativeRenderInputs();
   Demand(inputs.has_value(), "This bank has no native renderer input description");
   co_return co_await downloader->ReadVerifiedBlob(*inputs, token, !offline);
 }

@@ -51,7 +51,7 @@ void ValidateShape(const MaterialDeliveryManifest& manifest) {
 BlobTable TableOf(const MaterialDeliveryManifest& manifest) {
   BlobTable blobs;
   std::int64_t total = 0;
-  for (const UIBlob& blob : manifest.blobs) {
+  for (const DeliveredFile& blob : manifest.blobs) {
     ValidateBlob(blob);
     Demand(blobs.emplace(blob.sha256, blob).second, "Duplicate material blob");
     total += blob.bytes;
@@ -65,8 +65,8 @@ void ValidateDocuments(const MaterialDeliveryManifest& manifest, const BlobTable
   ValidateReference(manifest.coverage, blobs);
   Demand(manifest.graphs.sha256 == manifest.graphsSha256 && manifest.coverage.sha256 == manifest.coverageSha256,
          "Material evidence hashes differ");
-  const auto since = [&](int schema, const std::optional<UIBlob>& document, std::string_view tooEarly) {
-    manifest.schemaVersion >= schema ? ValidateReference(document.value_or(UIBlob()), blobs)
+  const auto since = [&](int schema, const std::optional<DeliveredFile>& document, std::string_view tooEarly) {
+    manifest.schemaVersion >= schema ? ValidateReference(document.value_or(DeliveredFile()), blobs)
                                      : Demand(!document, tooEarly);
   };
   since(2, manifest.nativeImports, "Legacy material bank cannot declare native imports");

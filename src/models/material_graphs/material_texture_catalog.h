@@ -5,14 +5,14 @@
 #include <unordered_map>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "models/material_graphs/material_graph.h"
 
 namespace orvessa {
 
 struct MaterialTextureMip {
   int level = 0;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 void Fields(auto& json, MaterialTextureMip& mip) {
   json("level", mip.level);
@@ -23,7 +23,7 @@ struct MaterialTextureRecord {
   std::string package, sourceSha256, object, className, serializedSha256, textureEncoding;
   int exportIndex = 0, width = 0, height = 0;
   std::vector<MaterialTextureMip> astcMips, etc2Mips;
-  UIBlob sourceDescriptor;
+  DeliveredFile sourceDescriptor;
 
   // Returns the mips of the record's encoding.
   const std::vector<MaterialTextureMip>& Mips() const;
@@ -73,10 +73,10 @@ void Fields(auto& json, MaterialMobileProfile& profile) {
 struct MaterialDeliveryManifest {
   int schemaVersion = 0;
   std::string version, sourceManifestSha256, graphsSha256, coverageSha256, textureEncoding, coordinateOrigin;
-  UIBlob graphs, coverage;
-  std::optional<UIBlob> nativeImports, nativeRenderInputs;
+  DeliveredFile graphs, coverage;
+  std::optional<DeliveredFile> nativeImports, nativeRenderInputs;
   std::vector<MaterialTextureRecord> textures;
-  std::vector<UIBlob> blobs;
+  std::vector<DeliveredFile> blobs;
   std::int64_t bytes = 0;
   std::optional<MaterialMobileProfile> mobileProfile;
   std::string etc2SourceMaterialManifestSha256, etc2SourcePlanSha256;
@@ -116,9 +116,9 @@ class MaterialTextureCatalog {
   const MaterialTextureRecord& Resolve(const MaterialGraph& graph, int exportIndex) const;
   const MaterialTextureRecord& Resolve(const MaterialNodeLocation& location) const;
 
-  const UIBlob& Graphs() const { return graphs; }
-  const std::optional<UIBlob>& NativeImports() const { return nativeImports; }
-  const std::optional<UIBlob>& NativeRenderInputs() const { return nativeRenderInputs; }
+  const DeliveredFile& Graphs() const { return graphs; }
+  const std::optional<DeliveredFile>& NativeImports() const { return nativeImports; }
+  const std::optional<DeliveredFile>& NativeRenderInputs() const { return nativeRenderInputs; }
   // 0 and empty without a mobile profile.
   int MobileMaxDimension() const { return mobileMaxDimension; }
   const std::string& MobileSourceManifestSHA256() const { return mobileSource; }
@@ -130,8 +130,8 @@ class MaterialTextureCatalog {
   const MaterialTextureRecord* Find(const std::string& nodeKey) const;
 
   std::string encoding, mobileSource;
-  UIBlob graphs;
-  std::optional<UIBlob> nativeImports, nativeRenderInputs;
+  DeliveredFile graphs;
+  std::optional<DeliveredFile> nativeImports, nativeRenderInputs;
   int mobileMaxDimension = 0;
   std::vector<MaterialTextureRecord> textures;
   std::unordered_map<std::string, std::size_t> places;  // by node key

@@ -31,7 +31,7 @@ bool IsSound(const CapturedImage& image) {
 Task<ArmorCombinerImageBank::Bank> ArmorCombinerImageBank::Open(std::string root, std::string hash, CancelToken token) {
   if (!IsHash(hash)) throw ArgumentError("Pinned armor image index required");
   const Bytes index = co_await LocalAssetReader::Read(root, "manifest.json", MaxIndex, false, token);
-  VerifyBytes(index, UIBlob::Of(hash, std::ssize(index)));
+  VerifyBytes(index, DeliveredFile::Of(hash, std::ssize(index)));
   co_return std::make_shared<const ArmorCombinerImageBank>(root, FromJson<CapturedImageSet>(AsText(index)));
 }
 

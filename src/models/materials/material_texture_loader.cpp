@@ -54,7 +54,7 @@ class Levels {
 
 void Unpack(const Bytes& container, const MaterialTextureRecord& source, int level, std::span<Byte> into) {
   const Levels levels(source);
-  const UIBlob& blob = source.Mips()[level].blob;
+  const DeliveredFile& blob = source.Mips()[level].blob;
   if (levels.IsEtc2())
     std::ranges::copy(ETC2TextureData::Read(container, blob, levels.Width(level), levels.Height(level)), into.begin());
   else
@@ -93,7 +93,7 @@ Task<Owned<Texture>> MaterialTextureLoader::Load(std::string root, MaterialTextu
   PooledBuffer chain = RentBuffer(levels.Check());
   for (int level = 0, offset = 0; level < count; offset += levels.Payload(level++)) {
     token.ThrowIfCancelled();
-    const UIBlob& blob = source.Mips()[level].blob;
+    const DeliveredFile& blob = source.Mips()[level].blob;
     const Bytes container = co_await LocalAssetReader::Read(root, blob.path, blob.bytes, true, token);
     const std::span<Byte> into = chain.Span().subspan(offset, levels.Payload(level));
     co_await RunOnWorker([from = &container, record = &source, level, into] { Unpack(*from, *record, level, into); });

@@ -20,8 +20,8 @@ namespace {
 const PropertyId CurrentPass("currentpass");
 
 template <class T>
-T Decode(const RecoveredNativeModelMaterials::Read& read, const std::optional<UIBlob>& blob) {
-  const UIBlob reference = blob.value_or(UIBlob());
+T Decode(const RecoveredNativeModelMaterials::Read& read, const std::optional<DeliveredFile>& blob) {
+  const DeliveredFile reference = blob.value_or(DeliveredFile());
   ValidateBlob(reference);
   const Bytes bytes = read(reference.path);
   VerifyBytes(bytes, reference);

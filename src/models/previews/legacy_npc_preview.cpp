@@ -28,7 +28,7 @@ constexpr std::size_t FileCount = 7, GraphCount = 2;
 struct Index {
   int schemaVersion = 0;
   LegacyNPCPreview::Model model;
-  std::vector<ProfileMipFile> files;
+  std::vector<DeclaredFile> files;
   std::string imageManifestSha256;
 };
 void Fields(auto& json, Index& index) {
@@ -52,13 +52,13 @@ Task<std::shared_ptr<const LegacyNPCPreview>> LegacyNPCPreview::Open(std::string
                                                                      CancelToken token) {
   Demand(IsHash(hash), "Legacy preview manifest hash required");
   const Bytes text = co_await LocalAssetReader::Read(root, IndexName, Mebibyte, false, token);
-  VerifyBytes(text, UIBlob::Of(hash, std::ssize(text)));
+  VerifyBytes(text, DeliveredFile::Of(hash, std::ssize(text)));
   Index index = FromJson<Index>(SkipMark(DecodeUtf8(text)));
   Demand(IsComplete(index), "Exact legacy preview inventory required");
 
   const std::shared_ptr<LegacyNPCPreview> preview(new LegacyNPCPreview);
   std::set<std::string> seen;
-  for (const ProfileMipFile& file : index.files) {
+  for (const DeclaredFile& file : index.files) {
     Demand(!file.path.empty() && seen.insert(file.path).second, "Duplicate legacy preview file");
     if (file.path == index.model.path) {
       Demand(file.bytes == index.model.bytes && file.sha256 == index.model.sha256, "Legacy model inventory differs");
@@ -70,7 +70,7 @@ Task<std::shared_ptr<const LegacyNPCPreview>> LegacyNPCPreview::Open(std::string
   const auto manifest = preview->images.find(ImageManifest);
   Demand(seen.contains(index.model.path) && manifest != preview->images.end(),
          "Legacy preview model/image manifest missing");
-  VerifyBytes(manifest->second, UIBlob::Of(index.imageManifestSha256, std::ssize(manifest->second)));
+  VerifyBytes(manifest->second, DeliveredFile::Of(index.imageManifestSha256, std::ssize(manifest->second)));
   for (const MaterialGraph& graph : index.model.graphs) static_cast<void>(LegacySurfaceBinding(graph));
 
   preview->root = std::move(root);

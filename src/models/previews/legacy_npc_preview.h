@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "models/materials/legacy_surface_materials.h"
 #include "runtime/task.h"
 
@@ -21,7 +21,7 @@ class LegacyNPCPreview {
     std::int64_t bytes = 0;
     std::vector<MaterialGraph> graphs;  // one for each slot
 
-    ProfileMipFile File() const { return {path, sha256, bytes}; }
+    DeclaredFile File() const { return {path, sha256, bytes}; }
   };
 
   // Reads and checks everything but the model's own file. `hash` is that of the folder's index.

@@ -25,7 +25,7 @@ ModelAnimationBank::ModelAnimationBank(const ModelAnimationManifest& manifest) :
   }
 }
 
-const UIBlob& ModelAnimationBank::Clip(std::string_view name) const {
+const DeliveredFile& ModelAnimationBank::Clip(std::string_view name) const {
   const auto clip = clips.find(name);
   Demand(clip != clips.end(), "Animation clip outside validated bank");
   return clip->second;

@@ -5,14 +5,14 @@
 #include <string_view>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
 struct ModelClipRecord {
   std::string name;
   int sourceAnimationIndex = 0, channels = 0;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 void Fields(auto& json, ModelClipRecord& clip) {
   json("name", clip.name);
@@ -26,7 +26,7 @@ struct ModelAnimationManifest {
 
   int schemaVersion = 0;
   std::string algorithm;
-  UIBlob geometry;
+  DeliveredFile geometry;
   std::vector<ModelClipRecord> clips;
 };
 void Fields(auto& json, ModelAnimationManifest& manifest) {
@@ -42,15 +42,15 @@ class ModelAnimationBank {
   // DataError for a manifest that breaks a rule.
   explicit ModelAnimationBank(const ModelAnimationManifest& manifest);
 
-  const UIBlob& Geometry() const { return geometry; }
+  const DeliveredFile& Geometry() const { return geometry; }
   // In the manifest's order.
   const std::vector<std::string>& Names() const { return names; }
   // The name is case-sensitive. DataError for an unknown one.
-  const UIBlob& Clip(std::string_view name) const;
+  const DeliveredFile& Clip(std::string_view name) const;
 
  private:
-  UIBlob geometry;
-  std::map<std::string, UIBlob, std::less<>> clips;
+  DeliveredFile geometry;
+  std::map<std::string, DeliveredFile, std::less<>> clips;
   std::vector<std::string> names;
 };
 

@@ -59,7 +59,7 @@ struct NativeNPCPreview::Manifest {
   std::string bankSha256, inspectionProfile, recoveryGroup;
   std::vector<Model> models;
   std::vector<RecoveredMaterialImage> images;
-  std::vector<ProfileMipFile> files;
+  std::vector<DeclaredFile> files;
   std::vector<GroupEntry> groups;
 
   friend void Fields(auto& json, Manifest& manifest) {
@@ -78,7 +78,7 @@ Task<std::shared_ptr<const NativeNPCPreview>> NativeNPCPreview::Open(std::string
                                                                      CancelToken token, bool allowGroups) {
   const Bytes text = co_await LocalAssetReader::Read(root, ManifestName, LargestManifest, false, token);
   Demand(IsHash(manifestHash), "Pinned NPC manifest hash required");
-  VerifyBytes(text, UIBlob::Of(manifestHash, std::ssize(text)));
+  VerifyBytes(text, DeliveredFile::Of(manifestHash, std::ssize(text)));
   const auto manifest = std::make_shared<Manifest>(FromJson<Manifest>(SkipMark(DecodeUtf8(text))));
   if (manifest->schemaVersion == 2) {
     Demand(allowGroups && manifest->groups.size() == 2 && IsGroup(manifest->groups[0], "legacy") &&
@@ -101,7 +101,7 @@ Task<std::shared_ptr<const NativeNPCPreview>> NativeNPCPreview::Open(std::string
   }
 
   const auto group = std::make_shared<Group>(Group{root, manifest->bankSha256, manifest->images, {}});
-  for (const ProfileMipFile& file : manifest->files) {
+  for (const DeclaredFile& file : manifest->files) {
     if (file.path.starts_with("models/") || file.path.starts_with("animations/")) continue;
     Bytes input = co_await LocalAssetReader::ReadVerified(root, file, token);
     Demand(group->inputs.emplace(file.path, std::move(input)).second, "Repeated NPC material input");
@@ -136,21 +136,20 @@ Task<std::shared_ptr<const NativeNPCPreview>> NativeNPCPreview::OpenGroups(std::
   co_return whole;
 }
 
-Task<> NativeNPCPreview::OpenClips(Model* model, std::string root, std::vector<ProfileMipFile> files,
-                                   CancelToken token) {
-  const ProfileMipFile wanted = model->animationManifest;
+Task<> NativeNPCPreview::OpenClips(Model* model, std::string root, std::vector<DeclaredFile> files, CancelToken token) {
+  const DeclaredFile wanted = model->animationManifest;
   Demand(model->animationRoot == "animations/" + model->id &&
              wanted.path == Concat(model->animationRoot, '/', ModelAnimationManifest::FileName) &&
              IsHash(model->sourceSha256),
          "Exact NPC animation bank reference required");
-  const auto listed = std::ranges::find(files, wanted.path, &ProfileMipFile::path);
-  Demand(std::ranges::count(files, wanted.path, &ProfileMipFile::path) == 1 && listed->sha256 == wanted.sha256 &&
+  const auto listed = std::ranges::find(files, wanted.path, &DeclaredFile::path);
+  Demand(std::ranges::count(files, wanted.path, &DeclaredFile::path) == 1 && listed->sha256 == wanted.sha256 &&
              listed->bytes == wanted.bytes,
          "NPC animation manifest inventory differs");
   const Bytes text = co_await LocalAssetReader::ReadVerified(root, wanted, token);
   model->animationBank =
       std::make_shared<const ModelAnimationBank>(FromJson<ModelAnimationManifest>(SkipMark(DecodeUtf8(text))));
-  const UIBlob& geometry = model->animationBank->Geometry();
+  const DeliveredFile& geometry = model->animationBank->Geometry();
   Demand(geometry.sha256 == model->sha256 && geometry.bytes == model->bytes, "NPC animation bank geometry differs");
 }
 

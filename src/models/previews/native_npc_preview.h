@@ -26,13 +26,13 @@ class NativeNPCPreview {
     std::int64_t npcId = 0;
     int vertices = 0;
     std::vector<RecoveredMaterialSlot> nativeSlots;
-    ProfileMipFile animationManifest;
+    DeclaredFile animationManifest;
 
     Snapshot<ModelAnimationBank> animationBank{};
     std::shared_ptr<const Group> owner{};
 
     bool IsAvailable() const { return renderUnavailable.empty(); }
-    ProfileMipFile File() const { return {path, sha256, bytes}; }
+    DeclaredFile File() const { return {path, sha256, bytes}; }
   };
 
   static Task<std::shared_ptr<const NativeNPCPreview>> Open(std::string root, std::string manifestHash,
@@ -56,7 +56,7 @@ class NativeNPCPreview {
   NativeNPCPreview() = default;
   static Task<std::shared_ptr<const NativeNPCPreview>> OpenGroups(std::string root, std::shared_ptr<Manifest> manifest,
                                                                   CancelToken token);
-  static Task<> OpenClips(Model* model, std::string root, std::vector<ProfileMipFile> files, CancelToken token);
+  static Task<> OpenClips(Model* model, std::string root, std::vector<DeclaredFile> files, CancelToken token);
   const Group& Owner(const Model& model) const;
 
   std::vector<Snapshot<Model>> models;

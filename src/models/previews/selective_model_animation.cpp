@@ -32,7 +32,7 @@ Task<bool> Instantiate(LoadedImport import, Ref<SceneObject> parent) {
 
 }  // namespace
 
-Task<Bytes> SelectiveModelAnimation::Read(std::string root, UIBlob blob, CancelToken token) {
+Task<Bytes> SelectiveModelAnimation::Read(std::string root, DeliveredFile blob, CancelToken token) {
   ValidateBlob(blob);
   return LocalAssetReader::ReadVerified(std::move(root), {blob.path, blob.sha256, blob.bytes}, std::move(token));
 }
@@ -75,7 +75,7 @@ SelectiveModelAnimation::~SelectiveModelAnimation() {
 }
 
 Task<> SelectiveModelAnimation::Select(std::string name, ClipWrap wrap, CancelToken token) {
-  const UIBlob source = bank->Clip(name);
+  const DeliveredFile source = bank->Clip(name);
   const CancelSource current(token);
   if (const auto before = std::exchange(request, current)) before->Cancel();
   const AtExit ended([&] {

@@ -32,7 +32,7 @@ class SelectiveModelAnimation final : public MainTasks {
   // Number of clips that the player has, including those added by other code.
   int BoundClipCount() const { return animation ? int(animation->States().size()) : 0; }
 
-  static Task<Bytes> Read(std::string root, UIBlob blob, CancelToken token);
+  static Task<Bytes> Read(std::string root, DeliveredFile blob, CancelToken token);
 
  private:
   SelectiveModelAnimation(std::string root, Snapshot<ModelAnimationBank> bank, LoadedImport geometry,

@@ -21,21 +21,21 @@ Task<std::optional<HudSkinDelivery::Prepared>> HudSkinDelivery::Prepare(SideRele
   const std::shared_ptr<SideRelease> release = co_await SideRelease::Open(std::move(options), token);
   if (!release) co_return std::nullopt;
   const auto manifest = FromJson<HudSkinManifest>(DecodeUtf8(release->Manifest()));
-  const std::optional<UIBlob> bundle = Validate(manifest, target, engineVersion);
+  const std::optional<DeliveredFile> bundle = Validate(manifest, target, engineVersion);
   if (!bundle) co_return std::nullopt;
   const Bytes layout = co_await release->Read(manifest.layout, token);
   const FilePath file = co_await release->Fetch(*bundle, token);
   co_return Prepared{file, release->Source(), HudLayout::Parse(DecodeUtf8(layout))};
 }
 
-std::optional<UIBlob> HudSkinDelivery::Validate(const HudSkinManifest& manifest, std::string_view target,
-                                                std::string_view engineVersion) {
+std::optional<DeliveredFile> HudSkinDelivery::Validate(const HudSkinManifest& manifest, std::string_view target,
+                                                       std::string_view engineVersion) {
   Demand(manifest.schemaVersion == 1 && IsHash(manifest.version) && manifest.bundles &&
              manifest.bundles->size() <= MostBundles,
          "Invalid HUD skin manifest");
   ValidateBlob(manifest.layout);
   Demand(manifest.layout.bytes <= HudLayout::LongestText, "HUD layout exceeds limit");
-  std::optional<UIBlob> chosen;
+  std::optional<DeliveredFile> chosen;
   for (const HudSkinBundle& bundle : *manifest.bundles) {
     Demand(!bundle.target.empty(), "Invalid HUD bundle target");
     ValidateBlob(bundle.blob);

@@ -10,7 +10,7 @@ namespace orvessa {
 
 struct HudSkinBundle {
   std::string target;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 void Fields(auto& json, HudSkinBundle& bundle) {
   json("target", bundle.target);
@@ -20,7 +20,7 @@ void Fields(auto& json, HudSkinBundle& bundle) {
 struct HudSkinManifest {
   std::int32_t schemaVersion = 0, uiApi = 0;
   std::string version, engineVersion;
-  UIBlob layout;
+  DeliveredFile layout;
   std::optional<std::vector<HudSkinBundle>> bundles;
 };
 void Fields(auto& json, HudSkinManifest& manifest) {
@@ -47,8 +47,8 @@ struct HudSkinDelivery {
   static Task<std::optional<Prepared>> Prepare(SideReleaseOptions release, std::string target,
                                                std::string engineVersion, CancelToken token);
   // Returns the bundle for this client, if there is one. Throws DataError for a malformed manifest.
-  static std::optional<UIBlob> Validate(const HudSkinManifest& manifest, std::string_view target,
-                                        std::string_view engineVersion);
+  static std::optional<DeliveredFile> Validate(const HudSkinManifest& manifest, std::string_view target,
+                                               std::string_view engineVersion);
   // True if the first two numbers of both versions are the same.
   static bool SameEngineStream(std::string_view a, std::string_view b);
   // Takes DeviceFacts::platform. Returns an empty text if no bundle can match.

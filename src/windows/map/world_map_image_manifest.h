@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 
 namespace orvessa {
 
@@ -14,7 +14,7 @@ struct WorldMapImageEntry {
 
   std::string id;
   int width = 0, height = 0, mips = 0, block = 0;
-  UIBlob blob;
+  DeliveredFile blob;
 };
 
 // The manifest of a release of the kind "worldmap".

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "world/regions/region_view_plane.h"
 
 namespace orvessa {
@@ -15,7 +15,7 @@ struct RegionStreamChunk {
   static constexpr double WorldBottom = -163.84;
 
   std::string id;
-  ProfileMipFile geometry;
+  DeclaredFile geometry;
   Vec3 origin{};
   glm::dvec3 min{}, max{};
 

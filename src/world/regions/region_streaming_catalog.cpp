@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-using DeclaredFiles = std::unordered_map<std::string_view, const ProfileMipFile*>;
+using DeclaredFiles = std::unordered_map<std::string_view, const DeclaredFile*>;
 using Rank = WorldStreamingRank;
 
 constexpr int LongestId = 64, SmallestGeometry = 20;
@@ -29,7 +29,7 @@ bool Finite(Vec3 position) { return Finite(position.x) && Finite(position.y) && 
 bool Within(double value, double most) { return 0 <= value && value <= most; }
 double Square(double value) { return value * value; }
 
-bool Same(const ProfileMipFile& a, const ProfileMipFile& b) {
+bool Same(const DeclaredFile& a, const DeclaredFile& b) {
   return a.path == b.path && a.sha256 == b.sha256 && a.bytes == b.bytes;
 }
 
@@ -77,13 +77,13 @@ std::optional<CircularClass> Classify(const RegionStreamChunk& chunk, const Circ
 
 }  // namespace
 
-RegionStreamingCatalog::RegionStreamingCatalog(const RegionStreamingManifest& source, const ProfileMipFile& region,
-                                               const std::vector<ProfileMipFile>& declared) {
+RegionStreamingCatalog::RegionStreamingCatalog(const RegionStreamingManifest& source, const DeclaredFile& region,
+                                               const std::vector<DeclaredFile>& declared) {
   Demand(source.schemaVersion == 1 && !source.chunks.empty() && source.chunks.size() <= MostChunks &&
              Same(source.regionIndex, region),
          "Streaming region identity differs");
   DeclaredFiles files;
-  for (const ProfileMipFile& file : declared)
+  for (const DeclaredFile& file : declared)
     Demand(files.emplace(file.path, &file).second, "Duplicate declared stream file");
   for (const RegionStreamingPart& part : source.chunks) {
     chunks.push_back(ReadChunk(part, files));

@@ -13,7 +13,7 @@ namespace orvessa {
 // One chunk in the catalogue. Coordinates are those of the source files, whose x axis is the reverse of the engine's.
 struct RegionStreamingPart {
   std::string id;
-  ProfileMipFile geometry;
+  DeclaredFile geometry;
   std::vector<double> origin;
   RegionTerrainBounds bounds;
 };
@@ -29,7 +29,7 @@ struct RegionStreamingManifest {
   static constexpr const char* FileSuffix = "/region-streaming.json";
 
   int schemaVersion = 0;
-  ProfileMipFile regionIndex;
+  DeclaredFile regionIndex;
   std::vector<RegionStreamingPart> chunks;
 };
 void Fields(auto& json, RegionStreamingManifest& manifest) {
@@ -56,8 +56,8 @@ class RegionStreamingCatalog {
 
   // Throws DataError unless `source` belongs to `region` and `declared`, the job's files, contains every file that it
   // names.
-  RegionStreamingCatalog(const RegionStreamingManifest& source, const ProfileMipFile& region,
-                         const std::vector<ProfileMipFile>& declared);
+  RegionStreamingCatalog(const RegionStreamingManifest& source, const DeclaredFile& region,
+                         const std::vector<DeclaredFile>& declared);
 
   int Count() const { return int(chunks.size()); }
   bool Contains(const std::string& id) const { return places.contains(id); }

@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::int64_t LargestMetadata = 8 * Mebibyte;
 
-ProfileMipFile Declared(const CatalogDeliveryFile& file) { return {file.path, file.sha256, file.bytes}; }
+DeclaredFile Declared(const CatalogDeliveryFile& file) { return {file.path, file.sha256, file.bytes}; }
 
 }  // namespace
 
@@ -32,7 +32,7 @@ Task<PreparedRegionStreaming> RegionStreamingFiles::Open(std::shared_ptr<Content
   PreparedRegionStreaming prepared;
   prepared.regionBytes = co_await GameDownloadPlan::Read(session, jobId, index, token);
   const Bytes text = co_await GameDownloadPlan::Read(session, jobId, chunks, token);
-  std::vector<ProfileMipFile> declared;
+  std::vector<DeclaredFile> declared;
   for (const CatalogDeliveryFile& file : job->Files()) declared.push_back(Declared(file));
   prepared.catalog = std::make_shared<const RegionStreamingCatalog>(FromJson<RegionStreamingManifest>(AsText(text)),
                                                                     Declared(index), declared);

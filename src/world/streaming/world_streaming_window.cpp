@@ -127,7 +127,7 @@ Task<Snapshot<ChunkClosure>> WorldStreamingWindow::ReadClosure(Planning* plannin
     Demand(planning->Charge(job->File(geometryPath + ProfileSuffix).bytes),
            "Geometry-only profile exceeds window metadata budget");
   ChunkClosure closure{{&job->File(geometryPath + CompanionSuffix)}};
-  for (const ProfileMipFile& file : binding->Files()) closure.files.push_back(&job->File(file.path));
+  for (const DeclaredFile& file : binding->Files()) closure.files.push_back(&job->File(file.path));
   for (const CatalogDeliveryFile* file : closure.files) closure.bytes = AddChecked(closure.bytes, file->bytes);
   planning->plan.dependencyElapsedMilliseconds += ElapsedSince(started);
   co_return std::make_shared<const ChunkClosure>(std::move(closure));

@@ -18,7 +18,7 @@ const std::string HashA(64, 'a'), HashB(64, 'b');
 constexpr const char* ClickId = "InterfaceSound.Interface.click_01";
 
 AudioBankFile Track(std::string id, std::string source = "Sounds/Pack.uax") {
-  return {id, std::move(source), HashA, id, "effect", "vorbis", 24'000, 1, 1.0, UIBlob::Of(HashB, 100)};
+  return {id, std::move(source), HashA, id, "effect", "vorbis", 24'000, 1, 1.0, DeliveredFile::Of(HashB, 100)};
 }
 
 AudioBankPackageReference Shard(std::string source, std::string exactId, std::string prefix, const std::string& hash) {
@@ -136,7 +136,7 @@ TEST_F(RemoteBank, WhatIsNotAsItWasPinnedIsRefusedAndTriedAgainLater) {
   const auto bank = Open();
   site.server.Misbehave("packages/", support::faults::WrongHash(), 1);
   EXPECT_EQ(Thrown([&] { Await(bank->ResolveGameEvent(ClickId, {})); }), "DataError: UI blob SHA-256 differs");
-  const UIBlob blob = Await(bank->ResolveGameEvent(ClickId, {}))->blob;
+  const DeliveredFile blob = Await(bank->ResolveGameEvent(ClickId, {}))->blob;
 
   WriteFileSafely(folder / blob.path, Bytes(blob.bytes));
   const auto local = Await(AudioBank::OpenLocal(folder, PinOf(folder), {}));

@@ -111,7 +111,7 @@ TEST(MapImages, MustHaveExactlyTheBytesOfTheirLevels) {
   const std::string hash(64, 'a');
   for (const Case& c : cases) {
     const WorldMapImageManifest manifest{
-        1, hash, {{{"a", c.width, c.height, c.mips, c.block, UIBlob::Of(hash, c.bytes)}}}};
+        1, hash, {{{"a", c.width, c.height, c.mips, c.block, DeliveredFile::Of(hash, c.bytes)}}}};
     if (c.refusal)
       EXPECT_THAT([&] { manifest.Validate(); }, ThrowsMessage<DataError>(HasSubstr(c.refusal)));
     else

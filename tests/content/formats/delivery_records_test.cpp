@@ -16,7 +16,7 @@ using namespace support;
 constexpr const char* BadBlob = "Invalid UI blob identity, path or size";
 constexpr const char* ForeignBlob = "UI blob reference is absent or differs from manifest";
 
-UIBlob Blob(char digit, std::int64_t bytes) { return UIBlob::Of(std::string(64, digit), bytes); }
+DeliveredFile Blob(char digit, std::int64_t bytes) { return DeliveredFile::Of(std::string(64, digit), bytes); }
 
 CatalogDeliveryFile TwoChunks(std::string path) {
   return {std::move(path),
@@ -25,13 +25,13 @@ CatalogDeliveryFile TwoChunks(std::string path) {
           {{0, Blob('1', ContentChunkBytes)}, {ContentChunkBytes, Blob('2', 1)}}};
 }
 
-TEST(UIBlob, LiesOnlyWhereItsHashSays) {
-  ExpectRefusals<UIBlob>(Blob('a', MaxBlobBytes), ValidateBlob,
-                         {{[](auto& b) { ++b.bytes; }, BadBlob},
-                          {[](auto& b) { b.bytes = 0; }, BadBlob},
-                          {[](auto& b) { b.path += "/"; }, BadBlob},
-                          {[](auto& b) { b.path[6] = 'A'; }, BadBlob},
-                          {[](auto& b) { b = Blob('A', 1); }, BadBlob}});
+TEST(DeliveredFile, LiesOnlyWhereItsHashSays) {
+  ExpectRefusals<DeliveredFile>(Blob('a', MaxBlobBytes), ValidateBlob,
+                                {{[](auto& b) { ++b.bytes; }, BadBlob},
+                                 {[](auto& b) { b.bytes = 0; }, BadBlob},
+                                 {[](auto& b) { b.path += "/"; }, BadBlob},
+                                 {[](auto& b) { b.path[6] = 'A'; }, BadBlob},
+                                 {[](auto& b) { b = Blob('A', 1); }, BadBlob}});
 }
 
 TEST(ContentDeliveryIndex, RefusesBrokenManifests) {
@@ -147,7 +147,8 @@ TEST(UIDeliveryData, APictureMustBeWhatItsPageSays) {
   const Bytes payload(50 * 16, 7);
   picture.insert(picture.end(), payload.begin(), payload.end());
   const auto read = [](const Bytes& bytes) {
-    return UIDeliveryData::ReadASTCPayload(bytes, UIBlob::Of(FastSha256::Hash(bytes).Hex(), std::ssize(bytes)), 300, 5);
+    return UIDeliveryData::ReadASTCPayload(bytes, DeliveredFile::Of(FastSha256::Hash(bytes).Hex(), std::ssize(bytes)),
+                                           300, 5);
   };
   EXPECT_EQ(read(picture), payload);
   for (std::size_t at = 0; at < 16; ++at) {
@@ -158,7 +159,7 @@ TEST(UIDeliveryData, APictureMustBeWhatItsPageSays) {
   EXPECT_EQ(Refusal([&] { UIDeliveryData::ReadASTCPayload(picture, Blob('1', std::ssize(picture)), 300, 5); }),
             BlobHashDiffers);
   Bytes tooShort(payload.size() - 1);
-  const UIBlob blob = UIBlob::Of(FastSha256::Hash(picture).Hex(), std::ssize(picture));
+  const DeliveredFile blob = DeliveredFile::Of(FastSha256::Hash(picture).Hex(), std::ssize(picture));
   EXPECT_THROW(UIDeliveryData::CopyASTCPayload(picture, blob, 300, 5, tooShort), RangeError);
 }
 

@@ -74,7 +74,7 @@ TEST_F(JanitorTest, AFreshFileHoldsBackOnlyItself) {
 }
 
 TEST_F(JanitorTest, WhatItSparesKeepsItsFolderAndWhatItDeletesIsAssembledAgain) {
-  const UIBlob blob = OfferBlob(AsBytes("old"));
+  const DeliveredFile blob = OfferBlob(AsBytes("old"));
   const auto assembler = std::make_shared<ChunkedFileAssembler>(cache / "content/world/v1", downloader);
   const auto ensure = [&] {
     return Await(assembler->Ensure({"a/file", blob.sha256, blob.bytes, {{0, blob}}}, false, {}));

@@ -75,7 +75,7 @@ TEST_F(LocalAssetsTest, RootsAndOpenPackagesAreLimited) {
 
 // The ledger holds a wrong hash here, which only a read that skips hashing can believe.
 TEST_F(LocalAssetsTest, HashingIsSkippedOnlyForAnUnchangedFileThatTheLedgerKnows) {
-  const ProfileMipFile file{"file", HashOf({}), 4};
+  const DeclaredFile file{"file", HashOf({}), 4};
   VerifiedFileIndex ledger(root.Path());
   ledger.Remember(root.Write("file", "four"), file.sha256);
   const auto read = [&](bool trust) {

@@ -123,8 +123,8 @@ TEST_F(LedgerTest, NeverSavesMoreThanItLoads) {
 }
 
 TEST_F(LedgerTest, TheBlobReaderBelievesNoLedger) {
-  EXPECT_EQ(Await(VerifiedBlobReader::Read(file, UIBlob::Of(hash, 4), {})), ToBytes("good"));
-  EXPECT_EQ(Refusal([&] { VerifiedBlobReader::ReadBlocking(file, UIBlob::Of(hash, 3), {}); }),
+  EXPECT_EQ(Await(VerifiedBlobReader::Read(file, DeliveredFile::Of(hash, 4), {})), ToBytes("good"));
+  EXPECT_EQ(Refusal([&] { VerifiedBlobReader::ReadBlocking(file, DeliveredFile::Of(hash, 3), {}); }),
             "Cached asset size changed");
   EXPECT_EQ(Refusal([&] { VerifiedBlobReader::ReadBlocking(file, BlobOf(AsBytes("evil")), {}); }), BlobHashDiffers);
 }

@@ -38,7 +38,7 @@ struct DownloaderTest : testing::Test, ContentSite {
   }
 
   const Bytes content = Noise(1000, 1);
-  const UIBlob blob = OfferBlob(content);
+  const DeliveredFile blob = OfferBlob(content);
   std::shared_ptr<AssetBlobDownloader> downloader =
       std::make_shared<AssetBlobDownloader>(server.Origin(), cache, Downloads());
 };

@@ -70,7 +70,7 @@ TEST_F(DeliveryTest, AFailedAssemblyLeavesNothing) {
   EXPECT_EQ(refusal("SQLite format"), "Asset header differs");
   file.sha256 = HashOf({});
   EXPECT_EQ(refusal("SQL"), "Assembled asset size/hash differs");
-  const UIBlob& chunk = file.chunks[0].blob;
+  const DeliveredFile& chunk = file.chunks[0].blob;
   client.downloader->VerifiedFiles().Remember(folder.Write(cache / chunk.path, "SQLost"), chunk.sha256);
   EXPECT_EQ(refusal("SQL"), "Cached chunk size/hash changed during assembly");
   EXPECT_TRUE(FilesIn(cache / "databases").empty());
@@ -178,7 +178,7 @@ TEST_F(DeliveryTest, ARoleOfItsOwnOpensAgainWithoutTheServer) {
 
 TEST_F(DeliveryTest, ArchivesAreUsedWhenTheyPayOff) {
   DeleteTree(source / "ui");
-  std::vector<UIBlob> blobs;
+  std::vector<DeliveredFile> blobs;
   for (int i = 0; i < 100; ++i) {
     WriteSource(Concat("ui/", i), Noise(10'000, i));
     blobs.push_back(BlobOf(Noise(10'000, i)));
@@ -260,11 +260,11 @@ TEST(StartupSet, HoldsTheIndexJobsAndNoContradiction) {
   GameStartupDownload set;
   const std::string hash = HashOf({});
   for (int i = 0; i < 2; ++i) {
-    set.Add(UIBlob::Of(hash, 3), "");
+    set.Add(DeliveredFile::Of(hash, 3), "");
     set.AddResource("key", hash);
   }
   EXPECT_EQ(set.TotalBytes(), 3);
-  EXPECT_EQ(Refusal([&] { set.Add(UIBlob::Of(hash, 4), ""); }), "Conflicting startup blob");
+  EXPECT_EQ(Refusal([&] { set.Add(DeliveredFile::Of(hash, 4), ""); }), "Conflicting startup blob");
   EXPECT_EQ(Refusal([&] { set.AddResource("key", HashOf(AsBytes("x"))); }), "Conflicting resource identity");
 }
 

@@ -91,7 +91,7 @@ TEST_F(ContentUpdateTest, TwoThousandFilesArriveThroughCancelsAndKillsWithoutCom
   server.Misbehave("/blobs/", faults::CutAfter([=] { player.Cancel(); }), 1, 500);
   EXPECT_THROW(Await(NewClient().Start({}, player.Token()), 400), CancelledError);
   KillDuring("/blobs/", 600);
-  const UIBlob chunk = BlobOf(ByteSpan(large).first(ContentChunkBytes));
+  const DeliveredFile chunk = BlobOf(ByteSpan(large).first(ContentChunkBytes));
   KillDuring(chunk.path, 0, cache / (chunk.path + ".part"));
   const std::int64_t arrived = SizeOf(cache / (chunk.path + ".part"));
   ASSERT_GT(arrived, 0);

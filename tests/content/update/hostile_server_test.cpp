@@ -97,7 +97,7 @@ struct HostileServerTest : UpdateFixture {
   GameSnapshot good;
   std::map<std::string, std::string> goodModels;
   std::uint64_t sequence = 0;  // of the new release
-  UIBlob body;                 // one of its blobs
+  DeliveredFile body;          // one of its blobs
 };
 
 TEST_F(HostileServerTest, AnOlderRelease) {
@@ -153,8 +153,8 @@ TEST_F(HostileServerTest, AMixtureOfTwoReleases) {
   padded.push_back(' ');
   EXPECT_EQ(FailureWith("models.release.json", faults::Instead(padded)),
             "DataError: Immutable release envelope size/hash differs from aggregate");
-  EXPECT_EQ(FailureWith(body.path,
-                        faults::Instead(ReadFile(cache / UIBlob::Of(goodModels.begin()->second, 1).path, Mebibyte))),
+  EXPECT_EQ(FailureWith(body.path, faults::Instead(ReadFile(
+                                       cache / DeliveredFile::Of(goodModels.begin()->second, 1).path, Mebibyte))),
             "DataError: Asset SHA-256 differs from manifest");
 
   server.Behave();

@@ -123,8 +123,8 @@ TEST(CatalogRecords, ADescriptorHasSortedShardsOfItsOwnFolder) {
 TEST(CatalogRecords, AManifestAccountsForEveryByte) {
   using M = CatalogDeliveryManifest;
   constexpr std::int64_t Chunk = 8'388'608;
-  const UIBlob descriptor = UIBlob::Of(Hash('1'), 9), whole = UIBlob::Of(Hash('2'), Chunk),
-               rest = UIBlob::Of(Hash('3'), 1), small = UIBlob::Of(Hash('4'), 16);
+  const DeliveredFile descriptor = DeliveredFile::Of(Hash('1'), 9), whole = DeliveredFile::Of(Hash('2'), Chunk),
+                      rest = DeliveredFile::Of(Hash('3'), 1), small = DeliveredFile::Of(Hash('4'), 16);
   const M good{1,
                Hash('a'),
                Hash('b'),
@@ -136,16 +136,17 @@ TEST(CatalogRecords, AManifestAccountsForEveryByte) {
                Chunk + 17,
                Chunk};
   constexpr const char *Inventory = "Invalid catalog file/chunk inventory", *Totals = "Catalog file/blob totals differ";
-  support::ExpectRefusals<M>(good, [](const M& manifest) { CatalogDeliveryIndex{manifest}; },
-                             {{[](M& m) { m.files.pop_back(); }, "Invalid catalog delivery manifest"},
-                              {[](M& m) { m.blobs.push_back(m.blobs[0]); }, "Invalid/duplicate catalog chunk"},
-                              {[](M& m) { m.descriptor = m.blobs[1]; }, "Catalog descriptor exceeds limit"},
-                              {[](M& m) { m.files[1].bytes = 15; }, Inventory},
-                              {[](M& m) { m.files.emplace_back(m.files[1]).path = "entities/A/b.sqlite"; }, Inventory},
-                              {[](M& m) { m.files[0].chunks[1].offset = 1; }, "Noncontiguous catalog chunks"},
-                              {[](M& m) { ++m.files[0].bytes; }, "Catalog chunk boundary differs"},
-                              {[](M& m) { ++m.bytes; }, Totals},
-                              {[](M& m) { m.bytes += m.blobs.emplace_back(UIBlob::Of(Hash('5'), 1)).bytes; }, Totals}});
+  support::ExpectRefusals<M>(
+      good, [](const M& manifest) { CatalogDeliveryIndex{manifest}; },
+      {{[](M& m) { m.files.pop_back(); }, "Invalid catalog delivery manifest"},
+       {[](M& m) { m.blobs.push_back(m.blobs[0]); }, "Invalid/duplicate catalog chunk"},
+       {[](M& m) { m.descriptor = m.blobs[1]; }, "Catalog descriptor exceeds limit"},
+       {[](M& m) { m.files[1].bytes = 15; }, Inventory},
+       {[](M& m) { m.files.emplace_back(m.files[1]).path = "entities/A/b.sqlite"; }, Inventory},
+       {[](M& m) { m.files[0].chunks[1].offset = 1; }, "Noncontiguous catalog chunks"},
+       {[](M& m) { ++m.files[0].bytes; }, "Catalog chunk boundary differs"},
+       {[](M& m) { ++m.bytes; }, Totals},
+       {[](M& m) { m.bytes += m.blobs.emplace_back(DeliveredFile::Of(Hash('5'), 1)).bytes; }, Totals}});
   for (const char* path : {"entities//b.sqlite", "entities/./b.sqlite", "entities/b.db", "Entities/b.sqlite",
                            "entities/..b.sqlite", "entities/c:.sqlite"})
     EXPECT_FALSE(CatalogDeliveryIndex::SafePath(path)) << path;

@@ -262,7 +262,7 @@ TEST_F(Panels, DamagedFoldersAreRefusedOrHarmless) {
   ExpectToSurviveDamage(AsBytes(atlases), [](ByteSpan text) {
     UIDeliveryData::ValidateManifest(FromJson<UIDeliveryManifest>(AsText(text)));
   });
-  const UIBlob atlas = FromJson<UIDeliveryManifest>(atlases).atlases[0].descriptor;
+  const DeliveredFile atlas = FromJson<UIDeliveryManifest>(atlases).atlases[0].descriptor;
   ExpectToSurviveDamage(site.Offered(atlas.path), [&](ByteSpan text) {
     UIDeliveryData::ValidateAtlas(FromJson<UIAtlasDescriptor>(AsText(text)), blobs);
   });

@@ -126,7 +126,7 @@ TEST_F(Delivery, AFullVerificationMendsWhatTheReceiptHides) {
   host->Delivery().ScheduleFullGameContentVerification();
   const std::string hash = BlobOf("ui/page-0/mip-0.astc");
   host.reset();
-  DeleteFile(site.cache / UIBlob::Of(hash, 1).path);
+  DeleteFile(site.cache / DeliveredFile::Of(hash, 1).path);
   EXPECT_THAT(Start(), StartsWith(Ready));
   EXPECT_EQ(site.server.Count(hash), 1);
   EXPECT_EQ(Prefs().GetInt(DeliveryStartup::VerifyKey), 0);
@@ -164,7 +164,7 @@ TEST_F(Delivery, ANewerReleaseIsFoundByACheckAndAppliedByTheNextStart) {
   EXPECT_TRUE(delivery.GameContentApplyRequested());
 
   // The sweep spares files that were written in the last minutes.
-  const FilePath oldBlob = site.cache / UIBlob::Of(oldNames, 1).path;
+  const FilePath oldBlob = site.cache / DeliveredFile::Of(oldNames, 1).path;
   host.reset();
   SetWritten(oldBlob, InfoOf(oldBlob).value().written - 3600 * TicksPerSecond);
   EXPECT_THAT(Start(), StartsWith(Ready));

@@ -15,7 +15,7 @@ namespace orvessa {
 namespace {
 
 using Manifest = ImageProfileASTCManifest;
-using Declared = std::vector<ProfileMipFile>;
+using Declared = std::vector<DeclaredFile>;
 using support::Refusal;
 
 TEST(AstcChain, ItsArithmetic) {

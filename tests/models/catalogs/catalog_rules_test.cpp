@@ -26,7 +26,7 @@ ModelCatalogFile FileAt(std::string path) { return {std::move(path), SomeHash, 1
 // Files in memory, which count how often they are read.
 struct Shelf {
   ModelCatalogFile Put(std::string path, const std::string& text) {
-    const UIBlob blob = support::BlobOf(AsBytes(text));
+    const DeliveredFile blob = support::BlobOf(AsBytes(text));
     if (path.empty()) path = blob.path;
     files[path] = text;
     return {path, blob.sha256, blob.bytes};
@@ -61,7 +61,7 @@ struct PackagedModels {
                     {id, "models", "converted", {FileAt("a.glb"), FileAt("a.glb.astc.json")}}};
       catalog.jobs.push_back({id, "models", {}});
       descriptors.push_back(ToJson(descriptor));
-      const UIBlob blob = support::BlobOf(AsBytes(descriptors.back()));
+      const DeliveredFile blob = support::BlobOf(AsBytes(descriptors.back()));
       catalog.jobs.back().descriptor = {blob.path, blob.sha256, blob.bytes};
     }
   }

@@ -81,12 +81,12 @@ TEST(MaterialGraph, AMatrixKeepsItsBits) {
 // A bank with one texture of 13 x 7, and the sizes of its four levels.
 MaterialDeliveryManifest Bank(std::string encoding, std::array<int, 4> sizes) {
   MaterialDeliveryManifest bank{1, SomeHash, SomeHash, SomeHash, SomeHash, encoding, "top-left"};
-  bank.blobs = {bank.graphs = bank.coverage = UIBlob::Of(SomeHash, bank.bytes = 1)};
+  bank.blobs = {bank.graphs = bank.coverage = DeliveredFile::Of(SomeHash, bank.bytes = 1)};
   MaterialTextureRecord& wall =
       bank.textures.emplace_back("tex/town", SomeHash, "Wall", "Engine.Texture", SomeHash, "", 3, 13, 7);
   wall.sourceDescriptor = bank.graphs;
   for (int level = 0; level < 4; ++level) {
-    bank.blobs.push_back(UIBlob::Of(std::string(64, char('0' + level)), sizes[level]));
+    bank.blobs.push_back(DeliveredFile::Of(std::string(64, char('0' + level)), sizes[level]));
     (encoding.starts_with("ETC2") ? wall.etc2Mips : wall.astcMips).push_back({level, bank.blobs.back()});
     bank.bytes += sizes[level];
   }

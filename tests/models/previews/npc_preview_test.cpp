@@ -40,7 +40,7 @@ class OldNPC : public NPCPreview {
   }
 
   const OldNPCPackage package{folder, "old"};
-  const std::vector<ProfileMipFile>& files = package.files;
+  const std::vector<DeclaredFile>& files = package.files;
   const std::string& imagesHash = package.imagesHash;
 };
 

@@ -50,7 +50,7 @@ TEST_F(SelectiveAnimation, RefusesFilesThatAreNotWhatTheBankSays) {
   eager.geometry = ClipFiles::Store(folder, "bank", gltf::GlbFile::Flag().Pack());
   EXPECT_THAT(Thrown([&] { Load(eager); }), HasSubstr("Selective geometry contains eager animations"));
   std::swap(swapped.clips[0].blob, swapped.clips[1].blob);
-  damaged.clips[0].blob.sha256 = UIBlob::Of(std::string(64, 'a'), 1).sha256;
+  damaged.clips[0].blob.sha256 = DeliveredFile::Of(std::string(64, 'a'), 1).sha256;
   const auto model = Load(swapped);
   EXPECT_THAT(Thrown([&] { Await(model->Select("wave", ClipWrap::Loop, {})); }), HasSubstr("identity/content differs"));
   EXPECT_EQ(model->BoundClipCount(), 0);

@@ -7,7 +7,7 @@ namespace orvessa {
 
 FilePath SampleBankFolder() { return SAMPLE_BANK; }
 
-ProfileMipFile PinOf(const FilePath& folder, std::string name) {
+DeclaredFile PinOf(const FilePath& folder, std::string name) {
   const Bytes bytes = ReadFile(folder / name, Mebibyte);
   return {std::move(name), Hex(Sha256::Of(bytes)), std::ssize(bytes)};
 }

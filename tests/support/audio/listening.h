@@ -6,7 +6,7 @@ namespace orvessa {
 
 // Folder of the sample game's audio bank, as the build has made it.
 FilePath SampleBankFolder();
-ProfileMipFile PinOf(const FilePath& folder, std::string name = "manifest.json");
+DeclaredFile PinOf(const FilePath& folder, std::string name = "manifest.json");
 AudioBank::Opened OpenSampleBank();
 
 // A piece of the mixer's output.

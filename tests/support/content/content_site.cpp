@@ -21,7 +21,7 @@ Bytes Noise(std::size_t size, std::uint64_t seed) {
 
 std::string HashOf(ByteSpan bytes) { return FastSha256::Hash(bytes).Hex(); }
 
-UIBlob BlobOf(ByteSpan bytes) { return UIBlob::Of(HashOf(bytes), std::ssize(bytes)); }
+DeliveredFile BlobOf(ByteSpan bytes) { return DeliveredFile::Of(HashOf(bytes), std::ssize(bytes)); }
 
 std::set<std::string> FilesIn(const FilePath& folder) {
   std::set<std::string> paths;
@@ -50,8 +50,8 @@ GameSnapshotIdentity ContentSite::Publish(const ReleaseOptions& options) const {
 
 void ContentSite::Offer(const std::string& path, ByteSpan content) const { folder.Write("tree/" + path, content); }
 
-UIBlob ContentSite::OfferBlob(ByteSpan content) const {
-  UIBlob blob = BlobOf(content);
+DeliveredFile ContentSite::OfferBlob(ByteSpan content) const {
+  DeliveredFile blob = BlobOf(content);
   Offer(blob.path, content);
   return blob;
 }

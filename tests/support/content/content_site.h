@@ -13,7 +13,7 @@ namespace support {
 // Bytes that do not compress, always the same for one seed.
 runtime::Bytes Noise(std::size_t size, std::uint64_t seed);
 std::string HashOf(runtime::ByteSpan bytes);
-orvessa::UIBlob BlobOf(runtime::ByteSpan bytes);
+orvessa::DeliveredFile BlobOf(runtime::ByteSpan bytes);
 // The files at any depth, as relative paths. None for a missing folder.
 std::set<std::string> FilesIn(const runtime::FilePath& folder);
 
@@ -28,7 +28,7 @@ class ContentSite {
 
   // These write straight into the published tree, and read from it.
   void Offer(const std::string& path, runtime::ByteSpan content) const;
-  orvessa::UIBlob OfferBlob(runtime::ByteSpan content) const;
+  orvessa::DeliveredFile OfferBlob(runtime::ByteSpan content) const;
   runtime::Bytes Offered(const std::string& path) const;
 
   orvessa::DownloaderOptions Downloads(double transferTimeout = 120) const;

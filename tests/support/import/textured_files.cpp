@@ -9,7 +9,7 @@ namespace support {
 
 using namespace orvessa;
 
-ProfileMipFile Declared(const Files& files, const std::string& path) {
+DeclaredFile Declared(const Files& files, const std::string& path) {
   return {path, HashOf(files.at(path)), std::ssize(files.at(path))};
 }
 

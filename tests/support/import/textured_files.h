@@ -12,7 +12,7 @@ namespace support {
 
 using Files = std::map<std::string, runtime::Bytes>;
 
-orvessa::ProfileMipFile Declared(const Files& files, const std::string& path);
+orvessa::DeclaredFile Declared(const Files& files, const std::string& path);
 void WriteAll(const runtime::FilePath& root, const Files& files);
 
 // A square mip level in blocks of 6 by 6 pixels: red above blue, the top row first. Levels with another `mark` have

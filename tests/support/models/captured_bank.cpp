@@ -46,7 +46,7 @@ NativeRenderNode Described(const MaterialNode& node, const char* package) {
           .reference = (package == CapturedBank::Robe ? "robe." : "cloth.") + node.object};
 }
 
-MaterialTextureRecord Delivered(const MaterialNode& node, int side, const UIBlob& source, Files& files) {
+MaterialTextureRecord Delivered(const MaterialNode& node, int side, const DeliveredFile& source, Files& files) {
   MaterialTextureRecord record{CapturedBank::Cloth,
                                CapturedBank::ClothHash,
                                node.object,
@@ -172,7 +172,7 @@ std::string CapturedBank::RenderInputs() const {
 Files CapturedBank::Pack() const {
   Files files;
   const auto add = [&files](const std::string& document) {
-    const UIBlob blob = BlobOf(AsBytes(document));
+    const DeliveredFile blob = BlobOf(AsBytes(document));
     files[blob.path] = ToBytes(document);
     return blob;
   };

@@ -17,8 +17,8 @@ std::string CapturedNPCPackage::Write(const support::TempFolder& folder,
   const std::string animations = Concat("animations/", recoveryGroup, "npc0"),
                     bank = animations + "/animation-manifest.json";
   ClipFiles::Write(folder, Concat(root, '/', animations));
-  std::vector<ProfileMipFile> files = {StoreFile(folder, root, bank, AsBytes(folder.ReadText(Concat(root, '/', bank)))),
-                                       StoreFile(folder, root, "models/npc.glb", *ClipFiles::Geometry())};
+  std::vector<DeclaredFile> files = {StoreFile(folder, root, bank, AsBytes(folder.ReadText(Concat(root, '/', bank)))),
+                                     StoreFile(folder, root, "models/npc.glb", *ClipFiles::Geometry())};
 
   CapturedBank captured;
   support::Files inputs = captured.Pack();

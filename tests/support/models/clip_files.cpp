@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-UIBlob ClipFiles::Store(const support::TempFolder& folder, const std::string& root, const SharedBytes& file) {
-  const UIBlob blob = UIBlob::Of(FastSha256::Hash(*file).Hex(), std::ssize(*file));
+DeliveredFile ClipFiles::Store(const support::TempFolder& folder, const std::string& root, const SharedBytes& file) {
+  const DeliveredFile blob = DeliveredFile::Of(FastSha256::Hash(*file).Hex(), std::ssize(*file));
   folder.Write(Concat(root, '/', blob.path), AsText(*file));
   return blob;
 }

@@ -23,7 +23,7 @@ struct ClipFiles {
   }
 
   /// Writes a blob below the folder.
-  static UIBlob Store(const support::TempFolder& folder, const std::string& root, const SharedBytes& file);
+  static DeliveredFile Store(const support::TempFolder& folder, const std::string& root, const SharedBytes& file);
   /// Writes the files and the manifest of a bank of both clips, and returns the manifest.
   static ModelAnimationManifest Write(const support::TempFolder& folder, const std::string& root);
 

@@ -17,8 +17,7 @@ SharedBytes TwoFlags() {
 
 }  // namespace
 
-ProfileMipFile StoreFile(const support::TempFolder& folder, const std::string& root, std::string path,
-                         ByteSpan content) {
+DeclaredFile StoreFile(const support::TempFolder& folder, const std::string& root, std::string path, ByteSpan content) {
   folder.Write(Concat(root, '/', path), content);
   return {std::move(path), support::HashOf(content), std::ssize(content)};
 }

@@ -3,13 +3,12 @@
 #include <string>
 #include <vector>
 
-#include "content/cache/ui_blob.h"
+#include "content/cache/delivered_file.h"
 #include "support/temp_folder.h"
 
 namespace orvessa {
 
-ProfileMipFile StoreFile(const support::TempFolder& folder, const std::string& root, std::string path,
-                         ByteSpan content);
+DeclaredFile StoreFile(const support::TempFolder& folder, const std::string& root, std::string path, ByteSpan content);
 
 /// The flag as an old NPC of two surfaces, with the pictures of its materials.
 struct OldNPCPackage {
@@ -21,8 +20,8 @@ struct OldNPCPackage {
 
   const support::TempFolder& folder;
   const std::string root;
-  std::vector<ProfileMipFile> files;  // the model first
-  std::string imagesHash;             // of the pictures' manifest
+  std::vector<DeclaredFile> files;  // the model first
+  std::string imagesHash;           // of the pictures' manifest
 };
 
 }  // namespace orvessa

@@ -67,7 +67,7 @@ TEST(HudLayout, AnOldOneGetsTheBlocksThatCameLater) {
 }
 
 TEST(HudSkinDelivery, TakesTheLastBundleForThisClientFromASoundManifest) {
-  const auto blob = [](char digit, std::int64_t bytes) { return UIBlob::Of(std::string(64, digit), bytes); };
+  const auto blob = [](char digit, std::int64_t bytes) { return DeliveredFile::Of(std::string(64, digit), bytes); };
   const HudSkinManifest sound{
       1, 1, std::string(64, 'a'), "1.0.7", blob('1', 10), {{{"Android", blob('2', 5)}, {"Android", blob('3', 5)}}}};
   const auto after = [&](auto change) {

@@ -134,15 +134,15 @@ class RegionStreamingCatalogTest : public testing::Test {
  protected:
   // Adds a chunk: a cube of 10 m whose lowest corner in the engine's space is given.
   void Add(const std::string& id, double x, double z, double y = 0, double height = 10) {
-    const ProfileMipFile file{id + ".glb", Hash, 20};
+    const DeclaredFile file{id + ".glb", Hash, 20};
     source.chunks.push_back({id, file, {-x, y, z}, {{-x - 10, y, z}, {-x, y + height, z + 10}}});
     declared.push_back(file);
   }
   RegionStreamingCatalog Catalog() const { return {source, index, declared}; }
 
-  const ProfileMipFile index{"r/region.json", Hash, 5};
+  const DeclaredFile index{"r/region.json", Hash, 5};
   RegionStreamingManifest source{1, index, {}};
-  std::vector<ProfileMipFile> declared;
+  std::vector<DeclaredFile> declared;
 };
 
 TEST_F(RegionStreamingCatalogTest, RefusesWhatTheJobDidNotSign) {
