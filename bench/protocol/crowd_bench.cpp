@@ -8,7 +8,7 @@
 #include "session/drain/event_drain.h"
 #include "session/queue/session_event_queue.h"
 #include "session/world_stores.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/inventory/inventory_opcodes.h"
 #include "support/allocations.h"
 #include "support/await.h"
@@ -26,7 +26,7 @@ struct Crowd {
   explicit Crowd(int size) {
     stores.Join(chain);
     stores.JoinChat(chain);
-    stores.combat = std::make_unique<CombatState>(1);
+    stores.combat = std::make_unique<CombatStore>(1);
     for (int number = 0; number < size; ++number) {
       const sandbox::Actor actor = sandbox::Inhabitant(number);
       chain.ApplyWorldPacket({sandbox::InfoPacket(actor)});

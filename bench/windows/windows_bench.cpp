@@ -36,7 +36,7 @@ void LineInAChatOf200(benchmark::State& state) {
   WindowRig rig;
   const Bytes packet = packets::Chat(
       {.objectId = 8, .name = "Эйра", .text = "Говорят, у маяка опять видели волков.", .playerSpeaker = true});
-  for (std::size_t i = 0; i < MainChatState::MaximumLines; ++i) rig.client.stores.chat.Apply(packet);
+  for (std::size_t i = 0; i < ChatStore::MaximumLines; ++i) rig.client.stores.chat.Apply(packet);
   rig.Open(GameWindowKind::Chat);
   for (auto _ : state) rig.ClientRig::Receive(packet);
   state.counters["lines"] = rig.player.Get(".chat-history")->Count();
@@ -89,7 +89,7 @@ BENCHMARK(LargestShop)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 void TradeWithABagOf1400(benchmark::State& state) {
   WindowRig rig;
   std::vector<InventoryItem> items;
-  for (int id = 1; id <= MainCommerceState::MaximumRows; ++id)
+  for (int id = 1; id <= CommerceStore::MaximumRows; ++id)
     items.push_back({.objectId = id, .itemId = 1 + id % 900, .count = id, .type = 5});
   for (auto _ : state) {
     rig.ClientRig::Receive(packets::TradeStart(7, 20));

@@ -20,7 +20,7 @@
 #include "sample_game/speech.h"
 #include "sandbox/packets/spoken.h"
 #include "session/senders/action_senders.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "ui/presses/presses.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"

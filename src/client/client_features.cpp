@@ -42,7 +42,7 @@
 #include "objects/object_features.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "ui/shell/display_scale.h"
 #include "windows/game_windows.h"
 
@@ -183,7 +183,7 @@ void ClientFeatures::JoinPacketChain() {
               [this](const WorldPacket& packet) { exit.report.ObserveExitReport(packet.bytes); });
   packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
     if (!client.session) return;
-    const CombatState* combat = stores.combat.get();
+    const CombatStore* combat = stores.combat.get();
     MainCombatPresentation& presentation = client.session->CombatPresentation();
     if (!presentation.bowAttacker) presentation.bowAttacker = AvatarEquipment::IsBowAppearance;
     client.session->ObserveCombatPresentation(stores.world, combat, packet.bytes, packet.now, packet.age);

@@ -23,7 +23,7 @@ void AddPanelPages(ClientFeatures& features) {
   InventorySkillsPanel& panel = *features.panel;
   panel.Join(features.packets, features.uiPass);
 
-  const MainHennaState& hennas = features.windows->Get<HennaWindow>().store;
+  const HennaStore& hennas = features.windows->Get<HennaWindow>().store;
   panel.Add<ItemsPage>(PanelTab::Inventory, hennas);
   panel.Add<ItemsPage>(PanelTab::Character, hennas);
   auto& skills = panel.Add<SkillsPage>(PanelTab::Skills);

@@ -6,7 +6,7 @@
 #include "measure/run_step.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 
 namespace orvessa {
 

@@ -3,7 +3,7 @@
 #include "controls/targeting/combat_interaction.h"
 #include "runtime/log.h"
 #include "session/senders/action_senders.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 

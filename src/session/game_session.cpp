@@ -93,7 +93,7 @@ void GameSession::Abort(std::exception_ptr error) {
 
 void GameSession::Dispose() { core->Dispose(); }
 
-bool GameSession::ObserveCombatPresentation(WorldState& world, const CombatState* combat, ByteSpan packet, double now,
+bool GameSession::ObserveCombatPresentation(WorldState& world, const CombatStore* combat, ByteSpan packet, double now,
                                             double ageSeconds) {
   return combatPresentation->Observe(world, combat, packet, now, ageSeconds);
 }

@@ -19,7 +19,7 @@ namespace orvessa {
 
 class CharacterSelection;
 class CharacterSelectionPrompt;
-class CombatState;
+class CombatStore;
 class ConnectionMonitor;
 class INetworkChangeSource;
 class IPacketStreamFactory;
@@ -108,7 +108,7 @@ class GameSession {
 
   // Main thread.
   MainCombatPresentation& CombatPresentation() { return *combatPresentation; }
-  bool ObserveCombatPresentation(WorldState& world, const CombatState* combat, ByteSpan packet, double now,
+  bool ObserveCombatPresentation(WorldState& world, const CombatStore* combat, ByteSpan packet, double now,
                                  double ageSeconds);
 
   // Address for voice chat in the chosen game world.

@@ -1,14 +1,14 @@
 #include "session/world_stores.h"
 
 #include "state/combat/combat_skill_cooldowns.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/combat/player_effects.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "state/inventory/automation.h"
 #include "state/messages/chat.h"
 #include "state/messages/message_opcodes.h"
 #include "state/messages/overhead_chat.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "state/world/compass_zone.h"
 
 namespace orvessa {
@@ -21,15 +21,15 @@ struct WorldStores::Held {
       : playerEffects(clock), partyEffects(clock), party(clock), overheadChat(world, party, social) {}
 
   CombatSkillCooldowns cooldowns;
-  PlayerEffectsState playerEffects;
-  PlayerConditionsState playerConditions;
-  PartyEffectsState partyEffects;
-  CompassZoneState compassZone;
-  MainAutomationState automation;
-  MainChatState chat;
-  MainPartyState party;
-  MainSocialState social;
-  OverheadChatState overheadChat;
+  PlayerEffectsStore playerEffects;
+  PlayerConditionsStore playerConditions;
+  PartyEffectsStore partyEffects;
+  CompassZoneStore compassZone;
+  AutomationStore automation;
+  ChatStore chat;
+  PartyStore party;
+  SocialStore social;
+  OverheadChatStore overheadChat;
 };
 
 WorldStores::WorldStores(Clock& clock)

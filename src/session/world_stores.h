@@ -4,22 +4,22 @@
 #include <memory>
 
 #include "session/drain/packet_chain.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/world/world_state.h"
 
 namespace orvessa {
 
 class CombatSkillCooldowns;
-class CombatState;
-class CompassZoneState;
-class MainAutomationState;
-class MainChatState;
-class MainPartyState;
-class MainSocialState;
-class OverheadChatState;
-class PartyEffectsState;
-class PlayerConditionsState;
-class PlayerEffectsState;
+class CombatStore;
+class CompassZoneStore;
+class AutomationStore;
+class ChatStore;
+class PartyStore;
+class SocialStore;
+class OverheadChatStore;
+class PartyEffectsStore;
+class PlayerConditionsStore;
+class PlayerEffectsStore;
 
 // Everything that the server has reported to one character about the world. Main thread. Nearly every file includes
 // this header, so it only declares the stores with few users, who include the store's own header.
@@ -40,8 +40,8 @@ struct WorldStores {
   std::int32_t TargetId() const;
 
   WorldState world;
-  InventorySkillsState inventorySkills;
-  std::unique_ptr<CombatState> combat;  // set once the own character is known
+  InventorySkillsStore inventorySkills;
+  std::unique_ptr<CombatStore> combat;  // set once the own character is known
 
  private:
   struct Held;
@@ -49,17 +49,17 @@ struct WorldStores {
 
  public:
   CombatSkillCooldowns& cooldowns;
-  PlayerEffectsState& playerEffects;
-  PlayerConditionsState& playerConditions;
-  PartyEffectsState& partyEffects;
-  CompassZoneState& compassZone;
-  MainAutomationState& automation;
+  PlayerEffectsStore& playerEffects;
+  PlayerConditionsStore& playerConditions;
+  PartyEffectsStore& partyEffects;
+  CompassZoneStore& compassZone;
+  AutomationStore& automation;
 
   // These receive their packets through the game's windows.
-  MainChatState& chat;
-  MainPartyState& party;
-  MainSocialState& social;
-  OverheadChatState& overheadChat;
+  ChatStore& chat;
+  PartyStore& party;
+  SocialStore& social;
+  OverheadChatStore& overheadChat;
 
  private:
   Clock& clock;

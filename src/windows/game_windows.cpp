@@ -10,7 +10,7 @@
 #include "runtime/format.h"
 #include "runtime/log.h"
 #include "state/combat/combat_opcodes.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"

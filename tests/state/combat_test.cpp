@@ -2,7 +2,7 @@
 
 #include "samples.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 
 namespace orvessa {
 namespace {
@@ -33,7 +33,7 @@ class Combat : public testing::Test {
   ActorCombatPresentation& Visuals(int id) { return world.Find(id)->CombatVisuals(); }
 
   WorldState world = PopulatedWorld();
-  CombatState combat{Me};
+  CombatStore combat{Me};
   MainCombatPresentation presentation;
 };
 
@@ -134,7 +134,7 @@ TEST_F(Combat, EachEventIsPresentedOnceAlsoFromANewStore) {
   const Bytes strike = Strike({{Wolf, 1}});
   Arrives(strike);
   EXPECT_FALSE(presentation.Observe(world, &combat, strike, 10, 0));
-  combat = CombatState(Me);  // at the same address, and about to reach the same revision
+  combat = CombatStore(Me);  // at the same address, and about to reach the same revision
   EXPECT_FALSE(presentation.Observe(world, &combat, strike, 10, 0));
   Arrives(strike);
   EXPECT_EQ(presentation.PendingCues(), 2);
@@ -233,7 +233,7 @@ TEST(ActorCombat, ACastTimesItsPoseShotAndImpact) {
 
 TEST(Effects, TheServersCountdownIsNoChange) {
   ManualClock clock;
-  PlayerEffectsState state(clock);
+  PlayerEffectsStore state(clock);
   const auto list = [](int seconds) {
     return PlayerEffects({{1204, 2, 1, 3, seconds}, {1068, 1, 0, 4, -1}, {1040, 1, 0, 5, 39940 + seconds}});
   };
@@ -264,7 +264,7 @@ TEST(Effects, TheServersCountdownIsNoChange) {
 }
 
 TEST(Effects, ThePartyIsBounded) {
-  PartyEffectsState party;
+  PartyEffectsStore party;
   const EffectList buffs{{1204, 2, 0, 3, -1}};
   for (int id = 1; id <= 64; ++id) party.Apply(PartyEffects(0, id, buffs), 0);
   party.Apply(PartyEffects(2, 1, buffs), 0);
@@ -277,7 +277,7 @@ TEST(Effects, ThePartyIsBounded) {
 }
 
 TEST(Effects, PenaltiesAreClampedAndShownAsEffects) {
-  PlayerConditionsState state;
+  PlayerConditionsStore state;
   const auto penalties = [&](const Bytes& packet) {
     EXPECT_TRUE(state.Apply(packet));
     EffectList all;

@@ -4,8 +4,8 @@
 #include "sandbox/packets/handshake_packets.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/combat/combat_store.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/lobby/character_lobby.h"
 #include "state/lobby/character_selection_prompt.h"
 #include "state/lobby/lobby_opcodes.h"
@@ -72,12 +72,12 @@ class WorldSubject : public Subject {
   bool IsAsRemembered() const override { return State() == before; }
 
  private:
-  using All = std::tuple<decltype(Picture(std::declval<WorldState>())), CombatState, int>;
+  using All = std::tuple<decltype(Picture(std::declval<WorldState>())), CombatStore, int>;
   All State() const { return {Picture(world), combat, presentation.PendingCues()}; }
 
   ManualClock clock;
   WorldState world = PopulatedWorld(clock);
-  CombatState combat{Me};
+  CombatStore combat{Me};
   MainCombatPresentation presentation;
   double now = 1;
   std::optional<All> before;
@@ -295,21 +295,21 @@ const std::vector<Family>& Families() {
       {"Lives", World, Lives},
       {"Companions", World, Companions},
       {"Fights", World, Fights},
-      {"Items", Of<InventorySkillsState>(), Items},
-      {"Abilities", Of<InventorySkillsState>(), Abilities},
-      {"Automation", Of<MainAutomationState>(), Just({AutoPlaySettings({})})},
-      {"Compass", Of<CompassZoneState>(), Just({CompassZone(11)})},
-      {"Conditions", Of<PlayerConditionsState>(), Just({Conditions(2, true, 1, true)})},
-      {"Effects", OfEffects<PlayerEffectsState>(), Just({PlayerEffects(Buffs), ShortBuff(Buffs[0])})},
-      {"PartyEffects", OfEffects<PartyEffectsState>(), Just({PartyEffects(1, Other, Buffs)})},
+      {"Items", Of<InventorySkillsStore>(), Items},
+      {"Abilities", Of<InventorySkillsStore>(), Abilities},
+      {"Automation", Of<AutomationStore>(), Just({AutoPlaySettings({})})},
+      {"Compass", Of<CompassZoneStore>(), Just({CompassZone(11)})},
+      {"Conditions", Of<PlayerConditionsStore>(), Just({Conditions(2, true, 1, true)})},
+      {"Effects", OfEffects<PlayerEffectsStore>(), Just({PlayerEffects(Buffs), ShortBuff(Buffs[0])})},
+      {"PartyEffects", OfEffects<PartyEffectsStore>(), Just({PartyEffects(1, Other, Buffs)})},
       {"Weather", Of<WeatherTimeline>([](auto& into, ByteSpan p) { return WeatherProtocol::TryRead(p, into); }),
        Just({Weather(Forecast())})},
       {"Routes", Of<MoveRoute>([](auto& into, ByteSpan p) { return MoveRouteProtocol::TryRead(p, into); }),
        Just({Route(There, {Here, There})})},
-      {"Chat", Of<MainChatState>([](auto& chat, ByteSpan p) { return chat.Apply(p) != nullptr; }),
+      {"Chat", Of<ChatStore>([](auto& chat, ByteSpan p) { return chat.Apply(p) != nullptr; }),
        Just({Chat({.objectId = Wolf, .name = "Волк", .text = "Р-р"}), Chat({.channel = 4, .systemMessageId = 5}),
              Chat({Me, 2, 0, 1, 7, 3, 40, "Аэлин", "Привет", true})})},
-      {"SystemMessages", Of<MainChatState>([](auto& chat, ByteSpan p) { return chat.ApplySystem(p) != nullptr; }),
+      {"SystemMessages", Of<ChatStore>([](auto& chat, ByteSpan p) { return chat.ApplySystem(p) != nullptr; }),
        Just({SystemMessage(EveryArgument())})},
       {"ScreenMessages", OfDecoder(ScreenMessage::Parse), Just({ScreenText({.text = "Осада"})})},
       {"Sounds", OfDecoder(MainPlaySound::Decode), Just({PlaySound({1, "town_theme"})})},

@@ -1,6 +1,6 @@
 #include "samples.h"
 #include "state/inventory/inventory_opcodes.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/inventory/macro_execution_lifetime.h"
 #include "state/inventory/macro_plan.h"
 
@@ -37,7 +37,7 @@ class Inventory : public testing::Test {
     return keys;
   }
 
-  InventorySkillsState store;
+  InventorySkillsStore store;
 };
 
 TEST_F(Inventory, AnItemRecordHasTwoLengthsAndACatalogueForm) {
@@ -48,7 +48,7 @@ TEST_F(Inventory, AnItemRecordHasTwoLengthsAndACatalogueForm) {
   EXPECT_EQ(std::pair(plain.size(), augmented.size()), std::pair(45uL, 57uL));
   const auto read = [](ByteSpan record, bool product) {
     WireReader reader(record);
-    return InventorySkillsState::ReadItem(reader, product);
+    return InventorySkillsStore::ReadItem(reader, product);
   };
   EXPECT_EQ(read(augmented, false), item);
   EXPECT_EQ(read(ItemRecords({Item(0, -1)}), true), Item(0, -1));
@@ -223,7 +223,7 @@ TEST_F(Inventory, WrongPacketsAreRefusedByName) {
 }
 
 TEST(Automation, MirrorsWhatTheServerHasConfirmed) {
-  MainAutomationState state;
+  AutomationStore state;
   const MainAutoPlaySettings settings{16, true, false, 4, true, 70, 30, false, 2};
   const Bytes packet = AutoPlaySettings(settings);
   EXPECT_EQ(packet.size(), 20);

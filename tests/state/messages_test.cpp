@@ -37,7 +37,7 @@ TEST(ChatLines, EachChannelHasItsTrailer) {
 }
 
 TEST(ChatLines, TheHistoryKeepsTheNewest200) {
-  MainChatState chat;
+  ChatStore chat;
   for (int id = 1; id <= 200; ++id) chat.Apply(Chat({.objectId = id}));
   const auto message = chat.ApplySystem(SystemMessage({35}));
   EXPECT_EQ(std::tuple(chat.Messages().size(), chat.Messages().front()->objectId, chat.Revision()),
@@ -125,7 +125,7 @@ TEST(Cinema, PlaysFromOneHostOnly) {
 }
 
 TEST(Cinema, ThePositionRunsFromTheMomentOfSending) {
-  MainCinemaState state;
+  CinemaStore state;
   MainCinemaFrame frame = Broadcast();
   EXPECT_FALSE(state.Accept(frame, 100, 5));
   ASSERT_TRUE(state.Accept(frame, 100, 1));

@@ -1,5 +1,5 @@
 #include "samples.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/pets/pet_requests.h"
 
 namespace orvessa {
@@ -22,7 +22,7 @@ class Pets : public testing::Test {
   }
 
   WorldState world = PopulatedWorld();
-  MainPetState& pet = world.pet;
+  PetStore& pet = world.pet;
   const MainPetInfo summon = Pet(401, MainPetInfo::SummonKind);
 };
 
@@ -105,7 +105,7 @@ TEST_F(Pets, WrongPacketsAreRefusedByName) {
 }
 
 TEST_F(Pets, RequestsHoldOnlyForWhatThePlayerSaw) {
-  InventorySkillsState bag;
+  InventorySkillsStore bag;
   bag.Apply(ItemList({Item(7, 2)}));
   Take(PetInfo(Pet()));
   const auto epoch = pet.Epoch();
@@ -130,7 +130,7 @@ TEST_F(Pets, RequestsHoldOnlyForWhatThePlayerSaw) {
 }
 
 TEST_F(Pets, CommandsAreTheActionsOfTheirKind) {
-  InventorySkillsState actions;
+  InventorySkillsStore actions;
   actions.Apply(BasicActions({21, 22}));
   Take(PetInfo(summon));
   const auto command = [&](PetCommand which) {

@@ -4,8 +4,8 @@
 #include "sandbox/packets/handshake_packets.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/combat/combat_store.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/lobby/character_lobby.h"
 #include "state/lobby/character_lobby_requests.h"
 #include "state/lobby/lobby_opcodes.h"
@@ -235,11 +235,11 @@ TEST(WireBytes, OfTheCompanion) {
 
 TEST(WireBytes, OfCombat) {
   WorldState world = PopulatedWorld();
-  CombatState combat(Me);
+  CombatStore combat(Me);
   MainCombatPresentation presentation;
-  PlayerEffectsState effects;
-  PartyEffectsState party;
-  PlayerConditionsState conditions;
+  PlayerEffectsStore effects;
+  PartyEffectsStore party;
+  PlayerConditionsStore conditions;
   const EffectList buffs{{1204, 2, 1, 3, 60}, {9, 1, 0, 4, -1}, {8, 1, 0, 5, 40000}};
   const std::string buffRecords =
       " b4040000 0200 0100 03000000 3c00  09000000 0100 0000 04000000 ffff  08000000 0100 0000 05000000 ff7f 409c0000";
@@ -274,8 +274,8 @@ TEST(WireBytes, OfCombat) {
 }
 
 TEST(WireBytes, OfItemsAndSkills) {
-  InventorySkillsState inventory;
-  MainAutomationState automation;
+  InventorySkillsStore inventory;
+  AutomationStore automation;
   const KnownShortcut skill{ShortcutKind::Skill, 7, 9, false, true, 2};
   const GameMacro macro{1, 2, "Бой", "", "Б", {{1, 4, 3, 5, "a"}}};
   ExpectPinned(
@@ -308,7 +308,7 @@ TEST(WireBytes, OfItemsAndSkills) {
 
 TEST(WireBytes, OfMessagesAndSurroundings) {
   using Argument = SystemMessageArgument;
-  MainChatState chat;
+  ChatStore chat;
   ExpectPinned([&](ByteSpan packet) { return chat.Apply(packet) != nullptr; },
                {{Chat({.objectId = Wolf, .channel = 1, .name = "Волк", .text = "Р-р"}),
                  "4a" + WolfId + "01000000 'Волк' ffffffff 'Р-р' 00"},
@@ -342,14 +342,14 @@ TEST(WireBytes, OfMessagesAndSurroundings) {
        {Begin(MessageOpcode::PremiumPage).D(Wolf).S("<p>a").D(2).D(0).Bytes(),
         "fe 1a02" + WolfId + "'<p>a' 02000000 00000000"}});
 
-  CompassZoneState compass;
+  CompassZoneStore compass;
   WeatherTimeline weather;
   MoveRoute route;
   ExpectPinned(
       [&](ByteSpan p) {
         return compass.Apply(p) || WeatherProtocol::TryRead(p, weather) || MoveRouteProtocol::TryRead(p, route);
       },
-      {{CompassZone(CompassZoneState::Peace), "fe 3300 0b000000"},
+      {{CompassZone(CompassZoneStore::Peace), "fe 3300 0b000000"},
        {Route(B, {A}), "fe 110f 01" + AtB + "0100" + AtA},
        {Weather(Forecast()),
         "fe 100f 01 03000000 09000000 0068e5cf8b010000 0000803e 0000003f 0000a040 02"

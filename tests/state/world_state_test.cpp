@@ -98,7 +98,7 @@ TEST_F(World, OnlySomePacketsAddTheirActor) {
 TEST_F(World, AFullWorldRefusesNewActorsAndChangesNothing) {
   for (std::int32_t id = 1000; world.Entities().size() < 10000; ++id) world.Entity(id);
   const MainWorldLifecycle lifecycle = world.lifecycle;
-  const MainPetState pet = world.pet;
+  const PetStore pet = world.pet;
   for (const Bytes& packet :
        {NpcInfo(Npc(9)), StatusUpdate(9, {}), Die({9}), Teleport(9, {1, 1, 1}, 0), PetInfo(Pet())}) {
     Refuses({{packet, "World entity limit"}});
@@ -351,7 +351,7 @@ TEST(Extensions, ARouteHasOneTo256Points) {
 }
 
 TEST(Extensions, TheCompassCountsOnlyNewZones) {
-  CompassZoneState compass;
+  CompassZoneStore compass;
   for (const Bytes& packet : {CompassZone(11), CompassZone(11), Longer(CompassZone(14))})
     EXPECT_TRUE(compass.Apply(packet));
   EXPECT_EQ(compass.Code(), 11);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/olympiad/observation_state.h"
+#include "state/olympiad/observation_store.h"
 #include "state/outstanding.h"
 #include "windows/frame/game_window.h"
 
@@ -20,7 +20,7 @@ class CombatWorld final : public WindowFeature {
   // To be called once a frame.
   void ObserveExit();
 
-  const MainObservationState& Observation() const { return observation; }
+  const ObservationStore& Observation() const { return observation; }
   bool ExitPending() const { return exit.Pending(); }
   bool ExitFailed() const { return exitFailed; }
 
@@ -34,7 +34,7 @@ class CombatWorld final : public WindowFeature {
   void Reset() override { DismissObservation(); }
   bool ApplyPage(ByteSpan packet);
 
-  MainObservationState observation;
+  ObservationStore observation;
   Outstanding<bool> exit{ExitSeconds};
   bool exitFailed = false;
 };

@@ -29,7 +29,7 @@ void OlympiadWindow::Build(const ToolkitWindow& window) {
 }
 
 void OlympiadWindow::BuildStatus(Parent body) {
-  const MainObservationState& observation = world.Observation();
+  const ObservationStore& observation = world.Observation();
   std::string text = observation.InMatch() ? L::T("Идёт ваш бой на Олимпиаде") : L::T("Бои Большой Олимпиады");
   if (observation.Kind() == ObservationKind::Tower) text = L::T("Вы в режиме наблюдения");
   if (observation.Kind() == ObservationKind::Olympiad)

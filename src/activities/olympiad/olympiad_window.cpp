@@ -26,7 +26,7 @@ std::string OlympiadWindow::ManagerCommand(std::int32_t npc, std::string_view ac
 // ---- Pages of the master of the arena
 
 bool OlympiadWindow::TakePage(std::int32_t npc, std::string_view html) {
-  if (MainObservationState::IsMatchList(html)) {
+  if (ObservationStore::IsMatchList(html)) {
     TakeList(npc, html);
     return true;
   }
@@ -41,7 +41,7 @@ bool OlympiadWindow::TakePage(std::int32_t npc, std::string_view html) {
 }
 
 void OlympiadWindow::TakeList(std::int32_t npc, std::string_view html) {
-  arenas = MainObservationState::ParseMatchList(html);
+  arenas = ObservationStore::ParseMatchList(html);
   listKnown = true;
   listNpc = npc;
   managerPage = 0;

@@ -58,7 +58,7 @@ class QuestJournalWindow final : public GameWindow {
   std::string OfferDetail(const QuestDefinition& quest, bool& loading) const;
 
   QuestNavigation& navigation;
-  MainQuestJournalState& journal;
+  QuestJournalStore& journal;
   TeleportWindow& teleports;
   Subscription legacyList;
 

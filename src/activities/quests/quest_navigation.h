@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/quests/quest_journal_state.h"
+#include "state/quests/quest_journal_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -23,7 +23,7 @@ class QuestNavigation final : public WindowFeature {
   bool ShowOffer(const QuestDefinition& quest, std::string_view giver);
   void Reset() override;
 
-  MainQuestJournalState journal;
+  QuestJournalStore journal;
   // Called when the player taps a mark: a quest of the journal, or one that he could take.
   std::function<void(std::int32_t clientQuestId)> questChosen;
   std::function<void(const QuestDefinition& quest)> offerChosen;

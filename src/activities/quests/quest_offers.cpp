@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, const MainQuestJournalState& journal,
+std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, const QuestJournalStore& journal,
                                                 QuestTaker taker) {
   if (taker.level < 1 || !journal.SnapshotKnown()) return {};
   std::unordered_set<int> taken, cleared;
@@ -29,7 +29,7 @@ std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, con
   return offers;
 }
 
-bool QuestOfferIsTaken(const MainQuestJournalState& journal, int questId) {
+bool QuestOfferIsTaken(const QuestJournalStore& journal, int questId) {
   return std::ranges::any_of(journal.Entries(), [questId](const MainQuestJournalEntry& entry) {
     return QuestCatalog::ServerId(entry.clientQuestId) == questId;
   });

@@ -5,7 +5,7 @@
 
 #include "data/tables/quest_catalog.h"
 #include "data/tables/teleport_catalog.h"
-#include "state/quests/quest_journal_state.h"
+#include "state/quests/quest_journal_store.h"
 
 // The quests that the character could take, as far as the client can know.
 namespace orvessa {
@@ -15,10 +15,10 @@ struct QuestTaker {
 };
 
 // Returns the quests, the highest levels first. Empty until the journal is known.
-std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, const MainQuestJournalState& journal,
+std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, const QuestJournalStore& journal,
                                                 QuestTaker taker);
 // Returns whether the quest (server's id) is in the journal, in any state.
-bool QuestOfferIsTaken(const MainQuestJournalState& journal, int questId);
+bool QuestOfferIsTaken(const QuestJournalStore& journal, int questId);
 // Returns whether the place of the quest's giver is known.
 inline bool QuestOfferLocated(const QuestDefinition& quest) { return quest.startX != 0 || quest.startY != 0; }
 // Returns the levels as text: "20–30" or "20+".

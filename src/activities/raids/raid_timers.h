@@ -25,7 +25,7 @@ class RaidTimers {
   // The server's clock, which decides when bosses return. The clock of a PC may be wrong.
   std::function<UtcTicks()> serverClock = [this] { return clock.Utc(); };
 
-  MainRaidState state;
+  RaidStore state;
   RaidWatch watch;
   std::int64_t hudRevision = 0;  // changes when the HUD needs other rows
 

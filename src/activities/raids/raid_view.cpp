@@ -209,7 +209,7 @@ void RaidWindow::BuildFacts(Parent detail, const RaidBossEntry& boss) {
 // ---- The player's record
 
 void RaidWindow::BuildRecords(Parent page) {
-  const MainRaidState& state = timers.state;
+  const RaidStore& state = timers.state;
   if (!state.RecordsReceived()) {
     ToolkitUI::Loading(page);
     return;

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "data/tables/raid_catalog.h"
-#include "state/raids/raid_state.h"
+#include "state/raids/raid_store.h"
 
 namespace orvessa {
 

@@ -374,7 +374,7 @@ void CollectionsWindow::CollectionItemLine(Parent parent, std::int32_t itemId, s
 // ---- Registered items and the bag
 
 void CollectionsWindow::IndexCollections() {
-  const MainSidebarState& store = sidebar.store;
+  const SidebarStore& store = sidebar.store;
   if (std::exchange(collectionIndexRevision, store.collectionRevision) != store.collectionRevision) {
     collectionIndex.clear();
     for (const auto& [number, all] : store.CollectionCategories()) {

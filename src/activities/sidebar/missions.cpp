@@ -20,12 +20,12 @@ struct Period {
   std::string_view code;
   int tab;
   const char *cycle, *kind;
-  std::int32_t MainSidebarState::* seconds;
+  std::int32_t SidebarStore::* seconds;
 };
 constexpr Period Periods[] = {
-    {"DAY", 0, L::N("День"), L::N("Ежедневное задание"), &MainSidebarState::missionDaySeconds},
-    {"WEEK", 1, L::N("Неделя"), L::N("Еженедельное задание"), &MainSidebarState::missionWeekSeconds},
-    {"MONTH", 1, L::N("Месяц"), L::N("Ежемесячное задание"), &MainSidebarState::missionMonthSeconds}};
+    {"DAY", 0, L::N("День"), L::N("Ежедневное задание"), &SidebarStore::missionDaySeconds},
+    {"WEEK", 1, L::N("Неделя"), L::N("Еженедельное задание"), &SidebarStore::missionWeekSeconds},
+    {"MONTH", 1, L::N("Месяц"), L::N("Ежемесячное задание"), &SidebarStore::missionMonthSeconds}};
 constexpr Period Once{"", 2, L::N("Разово"), L::N("Однократное задание"), nullptr};
 
 const Period& PeriodOf(std::string_view code) {
@@ -241,7 +241,7 @@ void MissionsWindow::FollowClock(const Ref<Label>& label, std::function<std::str
 }
 
 std::string MissionsWindow::ResetText() const {
-  const MainSidebarState& store = sidebar.store;
+  const SidebarStore& store = sidebar.store;
   if (view.tab == 0 && store.missionDaySeconds > 0)
     return L::F("Сброс через {0}", SidebarTime(MissionResetSeconds("DAY")));
   if (view.tab != 1 || store.missionWeekSeconds < 1) return "";

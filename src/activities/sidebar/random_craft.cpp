@@ -14,7 +14,7 @@ const SidebarMaterialDefinition* MaterialOf(const InventoryItem& item) {
   return SidebarDefinitions::Current().Material(item.itemId);
 }
 
-bool IsInBag(const InventorySkillsState& bag, std::int32_t objectId, std::int64_t amount) {
+bool IsInBag(const InventorySkillsStore& bag, std::int32_t objectId, std::int64_t amount) {
   const InventoryItem* item = bag.FindItem(objectId);
   return item && !item->equipped && item->count >= amount;
 }
@@ -107,7 +107,7 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
              Price(craft.createFee, craft.createItem)),
         MainSidebarRequests::CraftMake(), {SidebarOpcode::CraftMade, SidebarOpcode::CraftSlots});
   };
-  const bool full = slots.size() == MainSidebarState::CraftSlotCount &&
+  const bool full = slots.size() == SidebarStore::CraftSlotCount &&
                     std::ranges::all_of(slots, [](const SidebarCraftSlot& each) { return each.itemId > 0; });
   slot.toolkit.Button(actions, L::T("Создать предмет"), make,
                       {.name = "sidebar-craft-make",
@@ -257,7 +257,7 @@ void RandomCraftWindow::BuildChosen(Parent list, const SidebarCraftDefinition& c
 }
 
 std::int64_t RandomCraftWindow::CapacityLeft(const SidebarCraftDefinition& craft) const {
-  const MainSidebarState& store = sidebar.store;
+  const SidebarStore& store = sidebar.store;
   return std::int64_t(craft.pointsPerCharge) * (craft.maxCharges - store.craftCharges) - store.craftPoints;
 }
 

@@ -47,7 +47,7 @@ void RankingWindow::BuildContent(Parent list) {
              });
   if (view.tab == History) return BuildHistory(list);
   const std::vector<std::int32_t>& ranks = sidebar.store.myRanks;
-  if (view.tab == Characters && ranks.size() == MainSidebarState::MyRankCount)
+  if (view.tab == Characters && ranks.size() == SidebarStore::MyRankCount)
     ToolkitUI::Text(
         list,
         L::F("Моё место: {0} · раса: {1} · класс: {2}", RankValue(ranks[0]), RankValue(ranks[1]), RankValue(ranks[4])),
@@ -79,7 +79,7 @@ void RankingWindow::BuildFilters(Parent list) {
 
 void RankingWindow::BuildOwnOlympiad(Parent list) const {
   const std::vector<std::int32_t>& own = sidebar.store.myOlympiad;
-  if (own.size() == MainSidebarState::MyOlympiadCount) {
+  if (own.size() == SidebarStore::MyOlympiadCount) {
     ToolkitUI::Text(list, L::F("Моя Олимпиада · место {0}", RankValue(own[3])), "sidebar-heading");
     ToolkitUI::Text(list,
                     L::F("Очки: {0} · победы: {1} · поражения: {2} · ничьи: {3}", own[8], own[4], own[5], own[6]));
@@ -108,7 +108,7 @@ void RankingWindow::BuildHistory(Parent list) {
 }
 
 void RankingWindow::BuildRankers(Parent list) {
-  const MainSidebarState& store = sidebar.store;
+  const SidebarStore& store = sidebar.store;
   const auto& [all, received] = view.tab == Characters ? std::tie(store.rankers, store.rankersReceived)
                                 : view.tab == Olympiad ? std::tie(store.olympiadRankers, store.olympiadReceived)
                                                        : std::tie(store.heroes, store.heroesReceived);

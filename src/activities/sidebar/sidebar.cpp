@@ -4,7 +4,7 @@
 #include "session/senders/message_senders.h"
 #include "session/senders/prebuilt_senders.h"
 #include "state/messages/message_opcodes.h"
-#include "state/skill_learning/skill_learning_state.h"
+#include "state/skill_learning/skill_learning_store.h"
 #include "ui/menu/global_menu_bar.h"
 #include "windows/npc/npc_dialogue_window.h"
 #include "windows/shared/amounts.h"

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "state/sidebar/sidebar_requests.h"
-#include "state/sidebar/sidebar_state.h"
+#include "state/sidebar/sidebar_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -35,7 +35,7 @@ class Sidebar final : public WindowFeature {
   static constexpr double AnswerSeconds = 10;
   static constexpr int BuffAnswer = -2;  // any packet that shows a list of blessings; other features handle those
 
-  MainSidebarState store;
+  SidebarStore store;
   std::optional<SidebarConfirmation> confirmation;
   // True after a registration or a reward of a collection without an answer. The outcome stays unknown until the next
   // sign-in, so nothing more is written to the collections.

@@ -119,7 +119,7 @@ void StoreSearchWindow::BuildHistory(Parent list) {
 }
 
 void StoreSearchWindow::BuildStatistics(Parent list) {
-  const MainSidebarState& store = sidebar.store;
+  const SidebarStore& store = sidebar.store;
   if (store.mostTraded.empty() && store.highestPrices.empty())
     return SidebarEmpty(list, store.storeStatisticsReceived, L::T("Статистика пока пуста"));
   ToolkitUI::Text(list, L::T("Чаще всего торгуют"), "section");

@@ -95,7 +95,7 @@ void SubjugationWindow::BuildSidebarPurge(Parent list, const SidebarPurge& zone,
 
 void SubjugationWindow::BuildRanks(Parent list, const SidebarPurge& zone,
                                    const SidebarPurgeDefinition& definition) const {
-  const MainSidebarState& store = sidebar.store;
+  const SidebarStore& store = sidebar.store;
   const bool known = store.purgeRankCategory == zone.id;
   ToolkitUI::Text(list,
                   L::F("Моё место: {0} · очки: {1}", known ? RankValue(store.purgePersonalRank) : "—",

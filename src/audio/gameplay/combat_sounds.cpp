@@ -5,7 +5,7 @@
 #include "session/drain/packet_chain.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_state.h"
 
@@ -24,7 +24,7 @@ std::int32_t AudioWeapon(const WorldEntity& actor) {
 
 }  // namespace
 
-void CombatSounds::Observe(const WorldPacket& packet, const CombatState& combat) {
+void CombatSounds::Observe(const WorldPacket& packet, const CombatStore& combat) {
   const double at = packet.now - std::max(0.0, packet.age);
   const auto isFresh = [&](std::int64_t& heard, std::int64_t revision, double staleSeconds) {
     return std::exchange(heard, revision) != revision && packet.age <= staleSeconds;

@@ -9,7 +9,7 @@ class ClipState;
 
 namespace orvessa {
 
-class CombatState;
+class CombatStore;
 struct WorldPacket;
 struct ServerAttack;
 struct ServerSkillUse;
@@ -22,7 +22,7 @@ class CombatSounds {
       : world(world), scene(scene), cues(cues), bindings(std::move(bindings)) {}
 
   // Call after the stores have applied the packet.
-  void Observe(const WorldPacket& packet, const CombatState& combat);
+  void Observe(const WorldPacket& packet, const CombatStore& combat);
   void QueueAnimationSounds(const WorldEntity& npc, const ClipState& state, double now);
   void Reset() { attackRevision = useRevision = launchRevision = 0; }
 

@@ -6,7 +6,7 @@
 #include "engine/engine.h"
 #include "runtime/format.h"
 #include "session/client_state.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/messages/message_opcodes.h"
 #include "state/messages/play_sound.h"
 

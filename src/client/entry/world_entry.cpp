@@ -10,7 +10,7 @@
 #include "measure/load_profiler.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/packet_checks.h"
 #include "world/engine_position.h"
 
@@ -189,7 +189,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
 
   actors.cameraAnchor->SetPosition(position + Vec3(0, ActorState::CameraAnchorHeight, 0));
   if (spawnPlayer) spawnPlayer(modelId);
-  stores.combat = std::make_unique<CombatState>(stores.world.PlayerId());
+  stores.combat = std::make_unique<CombatStore>(stores.world.PlayerId());
   if (takeControl) takeControl();
   ReportStage(*run, LoadingStage::Bodies, 1);
 }

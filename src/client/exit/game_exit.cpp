@@ -47,7 +47,7 @@ void GameExit::OpenExitWindow() {
   ui.open.exitWindow = ui.toolkitDirty = true;
   exitNotice.clear();
   Opening.Raise();
-  const MainAutomationState& automation = client.stores.automation;
+  const AutomationStore& automation = client.stores.automation;
   if (client.session && !(automation.HasSettings() && automation.Settings().active))
     senders::StopMoving(*client.session).Detach();
 }

@@ -42,7 +42,7 @@ void SessionReport::ObserveExitReport(ByteSpan packet) {
 
 // A list tells what the character has; only an update means that something was gained.
 void SessionReport::ObserveItems(int packetKey) {
-  const InventorySkillsState& inventory = client.stores.inventorySkills;
+  const InventorySkillsStore& inventory = client.stores.inventorySkills;
   if (inventory.SnapshotPending() || (!tally.items && packetKey != InventoryOpcode::ItemList)) return;
   if (packetKey == InventoryOpcode::InventoryUpdate) {
     for (const auto& [objectId, item] : *inventory.Items()) {

@@ -12,7 +12,7 @@ namespace {
 // Fills the HUD's view of an observation. The fighters are copied only when they have changed.
 const ObservationStatus& StatusOf(const CombatWorld& world, ObservationStatus& status) {
   using Exit = ObservationStatus::Exit;
-  const MainObservationState& seen = world.Observation();
+  const ObservationStore& seen = world.Observation();
   status.kind = ObservationStatus::Kind(seen.Kind());
   status.inMatch = seen.InMatch();
   status.arena = world.arena;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "state/clan/clan_privileges.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "state/world/clan_authority.h"
 #include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "community/clan/clan_relations.h"
-#include "state/clan/clan_invitation_state.h"
-#include "state/friends/social_state.h"
+#include "state/clan/clan_invitation_store.h"
+#include "state/friends/social_store.h"
 
 namespace orvessa {
 
@@ -19,7 +19,7 @@ class ClanInvitations final : public WindowFeature {
   void Join(UiPass& uiPass);
 
  private:
-  MainClanInvitationState& State() const { return Stores().social.clanInvitation; }
+  ClanInvitationStore& State() const { return Stores().social.clanInvitation; }
   const Snapshot<MainAllyInvitation>& AllyPrompt() const { return relations.store.Invitation(); }
   bool Visible() const { return State().Visible() || AllyPrompt(); }
   void Observe() override;

@@ -11,7 +11,7 @@ class ClanManagement final : public WindowFeature {
   explicit ClanManagement(WindowSlot& slot)
       : WindowFeature(slot), store(slot.client.stores.world, slot.client.stores.social) {}
 
-  MainClanManagementState store;
+  ClanManagementStore store;
 
   bool CanSend() const { return !sending && !store.Pending() && Online() && store.Ready(); }
   Task<> Query(MainClanQueryKind kind, std::string name = {}, std::int32_t rank = 0);

@@ -60,7 +60,7 @@ void BuildPrivilegeLabels(ToolkitUI::Parent pane, std::int32_t mask) {
 
 std::vector<std::string> RankChoices() {
   std::vector<std::string> ranks;
-  for (int rank = 1; rank <= MainClanManagementState::Ranks; ++rank) ranks.push_back(Concat(rank));
+  for (int rank = 1; rank <= ClanManagementStore::Ranks; ++rank) ranks.push_back(Concat(rank));
   return ranks;
 }
 
@@ -209,7 +209,7 @@ void ClanManagementPage::BuildInvitation(Parent pane) {
   ToolkitUI::Text(pane, L::T("Пригласить видимого игрока"), "section");
   std::map<std::int32_t, std::string> units;
   for (const auto& [type, unit] : *Social().ClanUnits()) {
-    if (unit->id == Store().Authority()->clanId && MainClanManagementState::IsUnit(type))
+    if (unit->id == Store().Authority()->clanId && ClanManagementStore::IsUnit(type))
       units[type] = unit->name.empty() ? L::F("Подразделение {0}", type) : unit->name;
   }
   const auto segment = [](bool selected) { return selected ? "board-segment selected" : "board-segment"; };
@@ -262,7 +262,7 @@ void ClanManagementPage::BuildRankPrivileges(Parent pane, std::int32_t privilege
   if (!Store().Leads()) return BuildPrivilegeLabels(pane, privileges);
   if (draft.rank != permissionRank || draft.before != privileges || draft.epoch != Store().Epoch())
     draft = {permissionRank, privileges, privileges, Store().Epoch()};
-  const bool academy = permissionRank == MainClanManagementState::AcademyRank;
+  const bool academy = permissionRank == ClanManagementStore::AcademyRank;
   ForEachPrivilege([&](std::int32_t bit, const std::string& title) {
     const auto flip = [this, bit](bool on) {
       draft.privileges = on ? draft.privileges | bit : draft.privileges & ~bit;

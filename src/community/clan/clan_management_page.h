@@ -39,8 +39,8 @@ class ClanManagementPage : public MainTasks {
     std::int64_t epoch = -1;
   };
 
-  const MainClanManagementState& Store() const { return management.store; }
-  const MainSocialState& Social() const { return slot.client.stores.social; }
+  const ClanManagementStore& Store() const { return management.store; }
+  const SocialStore& Social() const { return slot.client.stores.social; }
   bool Allows(std::int32_t privilege) const { return Store().Allows(privilege); }
   bool IsLeader(std::string_view name) const;
   // The chosen member, or null. When two members have the same name, neither can be managed.

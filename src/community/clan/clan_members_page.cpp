@@ -2,7 +2,7 @@
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 
 namespace orvessa {
 namespace {
@@ -12,7 +12,7 @@ constexpr float RowHeight = 52;
 }  // namespace
 
 std::string ClanEmptyText(const WindowSlot& slot) {
-  const MainSocialState& social = slot.client.stores.social;
+  const SocialStore& social = slot.client.stores.social;
   if (social.ClanMembershipKnown() && social.ClanId() == 0) return L::T("Персонаж не состоит в клане");
   return slot.Pending() ? L::T("Получаем данные клана…") : L::T("Данные клана ещё не получены");
 }

@@ -24,7 +24,7 @@ class ClanMembersPage {
     Ref<ListView> list;
   };
 
-  const MainSocialState& Social() const { return slot.client.stores.social; }
+  const SocialStore& Social() const { return slot.client.stores.social; }
   bool Filtered() const { return onlineOnly || !IsBlank(search); }
   void BuildEmpty(ToolkitUI::Parent empty) const;
   void BuildList(ToolkitUI::Parent body);

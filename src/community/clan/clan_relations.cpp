@@ -27,7 +27,7 @@ bool IsClanAnswer(std::int32_t messageId) { return std::ranges::count(Answers, m
 
 bool ClanRelations::Apply(const WorldPacket& packet) {
   if (PacketKey(packet.bytes) == MessageOpcode::SystemMessage) return Hear(packet.bytes);
-  if (!MainClanRelationsState::Handles(packet.bytes)) return false;
+  if (!ClanRelationsStore::Handles(packet.bytes)) return false;
   store.ObserveClan(ClanId());
   const std::int64_t invitation = store.InvitationRevision();
   if (!store.Apply(packet.bytes, ClanId())) return false;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "state/clan/clan_relations_state.h"
-#include "state/friends/social_state.h"
+#include "state/clan/clan_relations_store.h"
+#include "state/friends/social_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -29,7 +29,7 @@ class ClanRelations final : public WindowFeature {
 
   using WindowFeature::WindowFeature;
 
-  MainClanRelationsState store;
+  ClanRelationsStore store;
   Reread shown;  // the data shown on the open page of the clan window
 
   std::int32_t ClanId() const { return Stores().social.OwnClanId(Stores().world); }

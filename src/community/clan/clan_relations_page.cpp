@@ -51,7 +51,7 @@ bool ClanRelationsPage::BuildQuestion(Parent body) {
 
 void ClanRelationsPage::BuildWars(Parent body) {
   if (BuildQuestion(body)) return;
-  const MainClanRelationsState& store = relations.store;
+  const ClanRelationsStore& store = relations.store;
   const bool manages = management.store.Allows(MainClanPrivilege::War);
   if (manages) {
     BuildDeclaration(body);
@@ -144,7 +144,7 @@ void ClanRelationsPage::AskDeclareWar(std::string clan) {
 
 void ClanRelationsPage::BuildAlliance(Parent body) {
   if (BuildQuestion(body)) return;
-  const MainClanRelationsState& store = relations.store;
+  const ClanRelationsStore& store = relations.store;
   if (!store.AllianceKnown()) {
     if (slot.client.InWorld()) {
       ToolkitUI::Loading(body);

@@ -8,12 +8,12 @@ namespace orvessa::senders {
 
 using Relation = MainClanRelationRequests;
 
-inline Task<bool> QueryClanManagement(GameSession& session, const MainClanManagementState& state,
+inline Task<bool> QueryClanManagement(GameSession& session, const ClanManagementStore& state,
                                       const Snapshot<MainClanQuery>& query) {
   return session.SendWorld(state.QueryBytes(query));
 }
 
-inline Task<bool> ConfirmClanManagement(GameSession& session, const MainClanManagementState& state,
+inline Task<bool> ConfirmClanManagement(GameSession& session, const ClanManagementStore& state,
                                         const MainClanReview& review) {
   return session.SendWorld(MainClanManagementRequests::Confirm(state, review));
 }

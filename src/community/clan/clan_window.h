@@ -39,7 +39,7 @@ class ClanWindow final : public ClanBoard {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  const MainSocialState& Social() const { return Stores().social; }
+  const SocialStore& Social() const { return Stores().social; }
   bool Clanless() const { return Social().ClanMembershipKnown() && Social().ClanId() == 0; }
   void ResetView();
   void Choose(Tab next);

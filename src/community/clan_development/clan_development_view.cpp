@@ -4,7 +4,7 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "state/clan_development/clan_progression_catalog.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "windows/settings/settings_rows.h"
 
 namespace orvessa {
@@ -67,7 +67,7 @@ void ClanDevelopmentWindow::Build(const ToolkitWindow& window) {
 }
 
 void ClanDevelopmentWindow::BuildOverview(Parent page) {
-  const MainSocialState& social = Stores().social;
+  const SocialStore& social = Stores().social;
   const Ref<Element> columns = ToolkitUI::Box(page, "commerce-trade-columns board-columns");
   const Ref<Element> left =
       ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-available board-pane"), "grow board-list");

@@ -8,7 +8,7 @@
 #include "session/senders/prebuilt_senders.h"
 #include "session/senders/social_senders.h"
 #include "state/clan_development/clan_progression_catalog.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "windows/shared/message_texts.h"
 
 namespace orvessa {
@@ -49,13 +49,13 @@ void ClanDevelopmentWindow::Reset() {
 }
 
 std::int32_t ClanDevelopmentWindow::Level() const {
-  const MainSocialState& social = Stores().social;
+  const SocialStore& social = Stores().social;
   if (social.ClanOverview()) return social.ClanOverview()->level;
   return social.Clan() ? social.Clan()->level : -1;
 }
 
 std::int64_t ClanDevelopmentWindow::Reputation() const {
-  const MainSocialState& social = Stores().social;
+  const SocialStore& social = Stores().social;
   if (social.ClanOverview()) return social.ClanOverview()->reputation;
   if (social.Clan()) return social.Clan()->reputation;
   return Records().standing ? Records().standing->points : 0;

@@ -3,7 +3,7 @@
 #include "community/boards/tracked_board.h"
 #include "community/clan_search/clan_search_window.h"
 #include "state/clan_development/clan_development_requests.h"
-#include "state/clan_development/clan_development_state.h"
+#include "state/clan_development/clan_development_store.h"
 #include "windows/shared/basket.h"
 #include "windows/shared/pager.h"
 
@@ -31,7 +31,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
  public:
   ClanDevelopmentWindow(WindowSlot& slot, ClanSearchWindow& search) : TrackedBoard(slot), search(search) {}
 
-  MainClanDevelopmentState store;
+  ClanDevelopmentStore store;
 
   void OpenAt(ClanDevelopmentTab tab);
 

@@ -241,7 +241,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
     if (!own->information.empty()) ToolkitUI::Text(card, own->information, "board-quote");
     boards::Fact(card, L::T("Ваше сообщение"), own->message.empty() ? L::T("без сообщения") : own->message);
     boards::Hint(card, L::T("Заявка ждёт ответа лидера. Новая заявка в другой клан заменит эту."));
-  } else if (store.ApplyStatus() == MainClanRecruitState::StatusUnknown || appliedAskedAt) {
+  } else if (store.ApplyStatus() == ClanRecruitStore::StatusUnknown || appliedAskedAt) {
     ToolkitUI::Loading(page);
   } else {
     ToolkitUI::EmptyState(page, L::T("Заявок нет"), "search",
@@ -273,7 +273,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
 
 void ClanSearchWindow::BuildAdvert(Parent page) {
   const ClanRecruitDetail* detail = store.FindDetail(ClanId());
-  const bool placed = detail || (Leads() && store.ApplyStatus() == MainClanRecruitState::StatusRegistered);
+  const bool placed = detail || (Leads() && store.ApplyStatus() == ClanRecruitStore::StatusRegistered);
   if (detail && !advertWritten && !std::exchange(advertLoaded, true)) {
     advertShort = detail->information;
     advertLong = detail->detailedInformation;

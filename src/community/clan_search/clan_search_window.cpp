@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-using Status = MainClanRecruitState::Status;
+using Status = ClanRecruitStore::Status;
 
 void ClanSearchWindow::OpenAt(Tab next) {
   startTab = next;

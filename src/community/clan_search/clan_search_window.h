@@ -3,7 +3,7 @@
 #include "community/boards/tracked_board.h"
 #include "session/character_identity.h"
 #include "state/clan_search/clan_recruit_requests.h"
-#include "state/clan_search/clan_recruit_state.h"
+#include "state/clan_search/clan_recruit_store.h"
 #include "windows/shared/pager.h"
 
 namespace orvessa {
@@ -30,7 +30,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
  public:
   using TrackedBoard::TrackedBoard;
 
-  MainClanRecruitState store;
+  ClanRecruitStore store;
 
   void OpenAt(ClanSearchTab tab);
 

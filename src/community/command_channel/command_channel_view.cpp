@@ -3,7 +3,7 @@
 #include "community/command_channel/command_channel_window.h"
 #include "engine/ui/subject.h"
 #include "state/lobby/character_lobby.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/countdown_notice.h"
@@ -94,13 +94,13 @@ void CommandChannelWindow::BuildParty(Parent list, const CommandChannelParty& pa
                         .glyph = open ? "chevron-up" : "chevron-down",
                         .hint = L::T("Показать состав группы")});
   if (own) ToolkitUI::Text(line, L::T("ваша группа"), "dim channel-chip");
-  ToolkitUI::Text(line, Concat(party.memberCount, " / ", MainPartyState::PartyCapacity), "channel-chip");
+  ToolkitUI::Text(line, Concat(party.memberCount, " / ", PartyStore::PartyCapacity), "channel-chip");
   if (!own && LeadsChannel())
     DangerButton(line, Concat("channel-oust-", id), L::T("Исключить"), L::T("Точно исключить?"),
                  [this, name = party.leaderName] { return Oust(name); });
   if (!open) return;
   const Ref<Element> members = ToolkitUI::Box(box, "row wrap channel-members");
-  const MainCommandChannelState::Members* known = store.MembersOf(id);
+  const CommandChannelStore::Members* known = store.MembersOf(id);
   if (!known) {
     ToolkitUI::Loading(members);
     return;

@@ -1,7 +1,7 @@
 #include "community/command_channel/command_channel_window.h"
 
 #include "community/command_channel/command_channel_senders.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 namespace {

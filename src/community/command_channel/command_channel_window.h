@@ -1,7 +1,7 @@
 #pragma once
 
 #include "state/command_channel/command_channel_requests.h"
-#include "state/command_channel/command_channel_state.h"
+#include "state/command_channel/command_channel_store.h"
 #include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
 
@@ -49,7 +49,7 @@ class CommandChannelWindow final : public GameWindow {
   void DangerButton(ToolkitUI::Parent row, std::string name, std::string_view text, std::string_view question,
                     AsyncAction action);
 
-  MainCommandChannelState store;
+  CommandChannelStore store;
   SecondPress destroying;
   std::string inviteName, notice;
   std::int32_t expanded = 0;  // leader's id of the party whose members are shown

@@ -53,7 +53,7 @@ struct CardView {
   }
 
   void BuildRows() {
-    const MainDuelState& store = card.store;
+    const DuelStore& store = card.store;
     title->SetText(store.Phase() == MainDuelPhase::Preparing ? L::T("Подготовка к дуэли")
                    : store.PartyDuel()                       ? L::T("Групповая дуэль")
                                                              : L::T("Дуэль"));

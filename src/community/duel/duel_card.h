@@ -1,12 +1,12 @@
 #pragma once
 
-#include "state/duel/duel_state.h"
+#include "state/duel/duel_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
 
 struct DuelCard {
-  const MainDuelState& store;  // must outlive the card
+  const DuelStore& store;  // must outlive the card
   std::function<std::optional<double>()> secondsLeft;
   AsyncAction surrender;
 };

@@ -7,7 +7,7 @@
 #include "community/friends/friends_window.h"
 #include "runtime/log.h"
 #include "state/messages/message_ids.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/duel/duel_state.h"
+#include "state/duel/duel_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -36,7 +36,7 @@ class DuelWindow final : public GameWindow {
   std::optional<double> SecondsLeft() const;
 
   FriendsWindow& friends;
-  MainDuelState store;
+  DuelStore store;
   double askDeadline = 0;
   bool asked = false;  // the player has seen the challenge
   std::optional<double> startedAt, countdownUntil;

@@ -8,7 +8,7 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "state/emblems/pledge_emblem_decoder.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "windows/npc/npc_dialogue_window.h"
 
 namespace orvessa {
@@ -29,7 +29,7 @@ PledgeEmblemDecoder::Picture Preview(const EmblemSource& source, const EmblemCro
 
 }  // namespace
 
-EmblemEditor::EmblemEditor(WindowSlot& slot, const MainClanManagementState& management, NpcDialogueWindow& dialogue,
+EmblemEditor::EmblemEditor(WindowSlot& slot, const ClanManagementStore& management, NpcDialogueWindow& dialogue,
                            std::shared_ptr<engine::ImagePicker> pictures)
     : GameWindow(slot), management(management), dialogue(dialogue), picker(std::move(pictures)) {
   dialogue.commandTakers.push_back([this](const NpcDialogue&, std::string_view command) {

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-class MainClanManagementState;
+class ClanManagementStore;
 class NpcDialogueWindow;
 
 // Makes a crest of a clan or an alliance, or the logo of a residence, from a chosen picture, and uploads it.
@@ -17,7 +17,7 @@ class EmblemEditor final : public GameWindow {
  public:
   static constexpr double OpenSeconds = 10, PartSeconds = 15, PageSeconds = 90, CrestReplySeconds = 10;
 
-  EmblemEditor(WindowSlot& slot, const MainClanManagementState& management, NpcDialogueWindow& dialogue,
+  EmblemEditor(WindowSlot& slot, const ClanManagementStore& management, NpcDialogueWindow& dialogue,
                std::shared_ptr<engine::ImagePicker> pictures);
 
   void OpenPledgeCrest(PledgeCrestKind kind);
@@ -79,7 +79,7 @@ class EmblemEditor final : public GameWindow {
   void BuildNotice(Parent parent) const;
   void BuildDelete(Parent parent, std::string_view words);
 
-  const MainClanManagementState& management;
+  const ClanManagementStore& management;
   NpcDialogueWindow& dialogue;
   EmblemImagePicker picker;
   std::shared_ptr<const EmblemSource> source;

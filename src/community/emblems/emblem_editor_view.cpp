@@ -1,7 +1,7 @@
 #include "community/emblems/emblem_editor.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
-#include "state/clan/clan_management_state.h"
+#include "state/clan/clan_management_store.h"
 #include "ui/toolkit/toolkit_spinner.h"
 
 namespace orvessa {
@@ -23,7 +23,7 @@ WindowFrame EmblemEditor::Frame() const {
 }
 
 void EmblemEditor::Key(ViewKey& key) const {
-  const MainSocialState& social = Stores().social;
+  const SocialStore& social = Stores().social;
   const std::optional<MainClanOverview>& clan = social.ClanOverview();
   key.Add(revision, picker.CurrentPhase(), CurrentCrestId(), Online());
   // These values decide whether the player may change a crest.

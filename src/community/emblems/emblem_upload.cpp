@@ -2,7 +2,7 @@
 #include "community/emblems/emblem_senders.h"
 #include "community/emblems/residence_emblem_encoder.h"
 #include "protocol/localization.h"
-#include "state/clan/clan_management_state.h"
+#include "state/clan/clan_management_store.h"
 #include "state/messages/message_ids.h"
 #include "state/messages/system_message.h"
 #include "windows/npc/npc_dialogue_window.h"
@@ -10,7 +10,7 @@
 namespace orvessa {
 
 std::optional<std::string> EmblemEditor::PledgeCrestRefusal(PledgeCrestKind kind, bool deleting) const {
-  const MainSocialState& social = Stores().social;
+  const SocialStore& social = Stores().social;
   const std::optional<MainClanOverview>& clan = social.ClanOverview();
   if (social.ClanMembershipKnown() && social.ClanId() == 0) return L::T("Персонаж не состоит в клане.");
   if (kind == PledgeCrestKind::Clan) {

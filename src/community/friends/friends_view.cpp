@@ -4,7 +4,7 @@
 #include "data/tables/class_name_catalog.h"
 #include "engine/ui/subject.h"
 #include "state/friends/relation_requests.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
@@ -35,7 +35,7 @@ bool IsBetween(const MainChatMessage& line, std::string_view partner) {
          EqualsNoCase(speaker.starts_with(OwnLine) ? speaker.substr(OwnLine.size()) : speaker, partner);
 }
 
-void ShowTalk(const Ref<ScrollView>& view, const MainChatState& chat, std::string_view partner) {
+void ShowTalk(const Ref<ScrollView>& view, const ChatStore& chat, std::string_view partner) {
   view->Content()->Clear();
   for (const Snapshot<MainChatMessage>& line : chat.Messages()) {
     if (!IsBetween(*line, partner)) continue;
@@ -253,7 +253,7 @@ void FriendsWindow::BuildContacts(Parent list) {
                      .button = L::T("Добавить"),
                      .text = contactName,
                      .maxLength = MainRelationRequests::MaximumContactName,
-                     .allowed = [this] { return contacts.Names().size() < MainContactsState::Capacity; },
+                     .allowed = [this] { return contacts.Names().size() < ContactsStore::Capacity; },
                      .add = [this] { return AddContact(contactName); }});
   if (contacts.Names().empty()) {
     contactRows.Forget();
@@ -280,7 +280,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove);
     return actions->Parent();
   });
-  ToolkitUI::Text(list, L::F("{0} из {1}", contacts.Names().size(), MainContactsState::Capacity), "dim friends-count");
+  ToolkitUI::Text(list, L::F("{0} из {1}", contacts.Names().size(), ContactsStore::Capacity), "dim friends-count");
 }
 
 // ---- The talk
@@ -301,7 +301,7 @@ void FriendsWindow::BuildTalk(Parent body) {
 
   const Ref<ScrollView> lines = ToolkitUI::Scroll(body, "friends-chat-lines");
   lines->SetName("friends-chat-lines");
-  const MainChatState& history = Stores().chat;
+  const ChatStore& history = Stores().chat;
   ShowTalk(lines, history, partner);
   lines->Every(TalkSeconds, [lines, &history, partner = partner, shown = history.Revision()]() mutable {
     if (std::exchange(shown, history.Revision()) != history.Revision()) ShowTalk(lines, history, partner);

@@ -5,7 +5,7 @@
 #include "audio/playback/chat_sounds.h"
 #include "community/friends/relation_senders.h"
 #include "session/senders/social_senders.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "windows/chat/chat_window.h"
 #include "windows/frame/social_records.h"
 #include "windows/shared/invitation_view.h"

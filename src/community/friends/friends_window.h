@@ -1,7 +1,7 @@
 #pragma once
 
 #include "state/friends/name_lists.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "state/outstanding.h"
 #include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
@@ -29,8 +29,8 @@ class FriendsWindow final : public GameWindow {
   // passes on the packets that are not about duels.
   bool TakePacket(const WorldPacket& packet);
 
-  const MainBlockListState& BlockList() const { return blockList; }
-  const MainContactsState& Contacts() const { return contacts; }
+  const BlockListStore& BlockList() const { return blockList; }
+  const ContactsStore& Contacts() const { return contacts; }
 
  private:
   enum class Tab { Friends, Blocked, Contacts };
@@ -58,7 +58,7 @@ class FriendsWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  const MainSocialState& Social() const { return Stores().social; }
+  const SocialStore& Social() const { return Stores().social; }
   const MainFriend* FindFriend(std::string_view name) const;
 
   // ---- Friendship
@@ -109,8 +109,8 @@ class FriendsWindow final : public GameWindow {
 
   SocialRecords& records;
   ChatWindow& chat;
-  MainBlockListState blockList;
-  MainContactsState contacts;
+  BlockListStore blockList;
+  ContactsStore contacts;
 
   Outstanding<FriendOperation> operation;
   std::string target;

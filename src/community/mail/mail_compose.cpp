@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "community/mail/mail_window.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
@@ -15,7 +15,7 @@ using Parent = ToolkitUI::Parent;
 
 constexpr int PriceLength = 19;
 
-std::string PostageText(const MainMailState& store) {
+std::string PostageText(const MailStore& store) {
   return store.FeesKnown() ? L::F("Сбор: {0} остр", ServiceAmount(store.Postage())) : L::T("Сбор уточняется");
 }
 

@@ -2,7 +2,7 @@
 
 #include "session/game_session.h"
 #include "state/mail/mail_requests.h"
-#include "state/mail/mail_state.h"
+#include "state/mail/mail_store.h"
 
 namespace orvessa::senders {
 

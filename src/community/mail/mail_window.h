@@ -1,7 +1,7 @@
 #pragma once
 
 #include "session/character_identity.h"
-#include "state/mail/mail_state.h"
+#include "state/mail/mail_store.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
 #include "windows/shared/pager.h"
@@ -80,7 +80,7 @@ class MailWindow final : public GameWindow {
     std::vector<MailDraft> letters;
   };
 
-  MainMailState store;
+  MailStore store;
   CharacterIdentity writer;  // the character that has opened the window
   UnsentLetters unsent;      // letters of the character that was in the world before
   std::optional<Review> review;

@@ -5,7 +5,7 @@
 #include "engine/ui/subject.h"
 #include "runtime/culture.h"
 #include "state/lobby/character_lobby.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "ui/toolkit/back_key.h"
 #include "windows/shared/countdown_notice.h"
 

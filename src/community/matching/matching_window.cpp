@@ -5,7 +5,7 @@
 #include "community/matching/matching_senders.h"
 #include "community/party/party_panel.h"
 #include "state/messages/message_ids.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "state/matching/matching_requests.h"
-#include "state/matching/matching_state.h"
+#include "state/matching/matching_store.h"
 #include "state/outstanding.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
@@ -124,7 +124,7 @@ class PartyMatchingWindow final : public GameWindow {
   void BuildSettingsReview(ToolkitUI::Parent list);
 
   PartyPanel& party;
-  MainPartyMatchingState store;
+  PartyMatchingStore store;
 
   Outstanding<MatchingOperation> operation;
   bool uncertain = false;

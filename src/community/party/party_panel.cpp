@@ -187,7 +187,7 @@ void PartyPanel::Received() {
 }
 
 std::optional<std::string> PartyPanel::Outcome() const {
-  const MainPartyState& party = Party();
+  const PartyStore& party = Party();
   const int packet = party.LastPartyPacket();
   const bool rosterChanged = ChangesRoster(packet) && party.MembershipRevision() != asked.membership;
   switch (operation.current) {

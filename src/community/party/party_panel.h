@@ -44,7 +44,7 @@ class PartyPanel final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  MainPartyState& Party() const { return Stores().party; }
+  PartyStore& Party() const { return Stores().party; }
   std::int32_t OwnId() const { return Stores().world.PlayerId(); }
   bool OwnsContext() const;
   bool Ready() const { return !operation.Pending() && OwnsContext(); }

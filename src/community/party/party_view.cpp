@@ -5,7 +5,7 @@
 #include "engine/ui/subject.h"
 #include "runtime/culture.h"
 #include "state/lobby/character_lobby.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "state/player_name.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/live_meter.h"
@@ -110,7 +110,7 @@ void PartyPanel::BuildInvitation(Parent list) {
 }
 
 void PartyPanel::BuildParty(Parent list, Parent footer) {
-  const MainPartyState& party = Party();
+  const PartyStore& party = Party();
   const auto leaderName = [&]() -> std::string {
     if (const PartyMember* leader = party.Members()->Find(party.LeaderId())) return leader->name;
     const WorldEntity* self = Stores().world.Player();
@@ -119,7 +119,7 @@ void PartyPanel::BuildParty(Parent list, Parent footer) {
   };
   const Ref<Element> summary = ToolkitUI::Box(list, "row wrap party-summary");
   summary->SetName("party-summary");
-  ToolkitUI::Text(summary, Concat(L::T("Участники · "), party.PartySize(OwnId()), " / ", MainPartyState::PartyCapacity),
+  ToolkitUI::Text(summary, Concat(L::T("Участники · "), party.PartySize(OwnId()), " / ", PartyStore::PartyCapacity),
                   "party-summary-title");
   ToolkitUI::Text(summary, L::T("Лидер: ") + leaderName(), "party-summary-meta");
   ToolkitUI::Text(summary, L::T("Добыча: ") + PartyLootRule::Name(party.LootRule()), "party-summary-meta")
@@ -260,7 +260,7 @@ void PartyPanel::BuildActions(Parent list) {
     slot.toolkit.Button(actions, L::T("Пригласить…"), invite,
                         {.name = "party-open-invite",
                          .classes = "party-small",
-                         .enabled = Ready() && Party().PartySize(OwnId()) < MainPartyState::PartyCapacity});
+                         .enabled = Ready() && Party().PartySize(OwnId()) < PartyStore::PartyCapacity});
   }
   slot.toolkit.Button(actions, L::T("Покинуть группу…"), [this] { BeginMember(PartyMemberActionKind::Leave, 0); },
                       {.name = "party-begin-leave", .classes = "party-small", .enabled = Ready()});

@@ -6,7 +6,7 @@
 #include "protocol/localization.h"
 #include "session/senders/message_senders.h"
 #include "session/senders/residence_senders.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "windows/shared/message_texts.h"
 
 namespace orvessa {

@@ -4,8 +4,8 @@
 
 #include "community/boards/clan_board.h"
 #include "engine/render/texture.h"
-#include "state/friends/social_state.h"
-#include "state/residences/residence_state.h"
+#include "state/friends/social_store.h"
+#include "state/residences/residence_store.h"
 
 namespace orvessa {
 
@@ -23,7 +23,7 @@ class ResidencesWindow final : public ClanBoard {
   // The server's clock, which decides when sieges begin. The clock of a PC may be wrong.
   std::function<UtcTicks()> serverClock = [this] { return slot.client.clock.Utc(); };
 
-  MainResidenceState store;
+  ResidenceStore store;
 
  private:
   using Parent = ToolkitUI::Parent;

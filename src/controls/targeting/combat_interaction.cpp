@@ -8,7 +8,7 @@
 #include "session/senders/action_senders.h"
 #include "state/combat/combat_presentation.h"
 #include "state/combat/combat_skill_cooldowns.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 
 namespace orvessa {
 namespace {
@@ -229,7 +229,7 @@ void CombatInteraction::Tap(Vec2 point) {
 
 void CombatInteraction::ObservePacket(const WorldPacket& packet) {
   if (!State()) return;
-  const CombatState& state = *State();
+  const CombatStore& state = *State();
   const SkillEvents& skills = state.skills;
   const Revisions now{state.target.Revision(), state.target.FailureRevision(), state.AttackRevision(),
                       skills.UseRevision(),    skills.LaunchRevision(),        skills.CancelRevision()};

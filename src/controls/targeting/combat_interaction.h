@@ -14,7 +14,7 @@ namespace orvessa {
 
 class NearbyTargetSelection;
 
-// Turns taps and buttons into requests for a target and for attacks. Never sets the target itself: CombatState holds
+// Turns taps and buttons into requests for a target and for attacks. Never sets the target itself: CombatStore holds
 // the server's answer. One request is under way at a time; an action that is not possible now is silently dropped.
 class CombatInteraction final : public MainTasks {
  public:
@@ -111,7 +111,7 @@ class CombatInteraction final : public MainTasks {
   };
 
   WorldState& World() const { return c.client.stores.world; }
-  const CombatState* State() const { return c.client.stores.combat.get(); }
+  const CombatStore* State() const { return c.client.stores.combat.get(); }
   const WorldEntity* LivingTarget() const;
   bool Idle() const { return !CommandPending() && !Selecting(); }
   bool IsActive(int id) const;

@@ -10,9 +10,9 @@
 #include "session/senders/action_senders.h"
 #include "session/senders/party_senders.h"
 #include "session/senders/world_senders.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/combat/social_action_request.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "state/private_stores/private_stores_requests.h"
 #include "state/recipes/recipes_requests.h"
 #include "windows/game_windows.h"
@@ -221,7 +221,7 @@ Task<> BasicActions::PickUpNearest() {
 }
 
 Task<> BasicActions::InvitePartyFromAction(const std::string& name) {
-  MainPartyState& party = c.Stores().party;
+  PartyStore& party = c.Stores().party;
   party.ObserveActor(c.Player()->objectId);
   if (!party.CanInvite(c.Player()->objectId, name))
     return ActionHint(L::T("Приглашать может лидер; в группе должно быть свободное место"));
@@ -230,7 +230,7 @@ Task<> BasicActions::InvitePartyFromAction(const std::string& name) {
 }
 
 Task<> BasicActions::ConfirmPartyAction(PartyMemberActionKind kind, int targetId) {
-  MainPartyState& party = c.Stores().party;
+  PartyStore& party = c.Stores().party;
   party.ObserveActor(c.Player()->objectId);
   if (!party.InParty() || (kind != PartyMemberActionKind::Leave && !party.CanManage(c.Player()->objectId, targetId)))
     return ActionHint(L::T("Выбери другого участника своей группы; управлять составом может текущий лидер"));

@@ -2,7 +2,7 @@
 
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "ui/toolkit/hold.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -59,7 +59,7 @@ Ref<Element> CombatBlock::BuildCancelActionButton() {
 }
 
 void CombatBlock::FollowTarget() {
-  const CombatState* state = c.Stores().combat.get();
+  const CombatStore* state = c.Stores().combat.get();
   if (showsDemo || !state) return;
   const WorldEntity* target = c.Target();
   const std::int64_t revision = state->target.Revision();

@@ -2,7 +2,7 @@
 
 #include "data/labels/entity_names.h"
 #include "engine/ui/panels.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 

@@ -7,7 +7,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "windows/map/map_fallback.h"
 

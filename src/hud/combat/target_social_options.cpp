@@ -1,8 +1,8 @@
 #include "hud/combat/target_social_options.h"
 
 #include "protocol/localization.h"
-#include "state/friends/social_state.h"
-#include "state/party/party_state.h"
+#include "state/friends/social_store.h"
+#include "state/party/party_store.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/game_windows.h"
 

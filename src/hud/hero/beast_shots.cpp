@@ -41,7 +41,7 @@ void BeastShots::SyncBeastShots(const MainPetInfo& pet) {
 
 // Requests the first of these kinds that is in the bag, unless one of them is in use already.
 void BeastShots::Want(std::initializer_list<int> kinds, double& notBefore) {
-  const InventorySkillsState& bag = c.Stores().inventorySkills;
+  const InventorySkillsStore& bag = c.Stores().inventorySkills;
   if (c.Now() < notBefore || std::ranges::any_of(kinds, [&](int id) { return bag.IsShotAutomatic(id); })) return;
   for (const int id : kinds) {
     for (const auto& [objectId, item] : *bag.Items()) {

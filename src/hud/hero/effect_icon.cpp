@@ -13,8 +13,8 @@ constexpr double RefreshSeconds = 0.25;
 constexpr int Minute = 60, Hour = 3600;
 constexpr float PressSlop = 8;
 
-std::string PenaltyText(const PlayerEffect& effect, const PlayerConditionsState& conditions) {
-  if (effect.skillId == PlayerConditionsState::WeightPenaltySkill) return L::F("Перегруз · степень {0}", effect.level);
+std::string PenaltyText(const PlayerEffect& effect, const PlayerConditionsStore& conditions) {
+  if (effect.skillId == PlayerConditionsStore::WeightPenaltySkill) return L::F("Перегруз · степень {0}", effect.level);
   std::string text = L::T("Штраф за грейд");
   if (conditions.WeaponGradePenalty()) text += L::T(" · оружие");
   if (conditions.ArmorGradePenalty() > 0) text += L::F(" · броня {0}/4", conditions.ArmorGradePenalty());

@@ -17,7 +17,7 @@ constexpr int MostSkills = 4, Permille = 1000;
 }  // namespace
 
 const MainPetInfo* PetCard::Pet() const {
-  const MainPetState& pet = c.Stores().world.pet;
+  const PetStore& pet = c.Stores().world.pet;
   return pet.Active() ? pet.Info().get() : nullptr;
 }
 

@@ -5,7 +5,7 @@
 #include "hud/hero/effect_icon.h"
 #include "protocol/localization.h"
 #include "state/combat/player_effects.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 
@@ -42,7 +42,7 @@ void PartyEffectsPopup::Close() {
 }
 
 std::int64_t PartyEffectsPopup::CurrentRevision(int id) const {
-  const PartyEffectsState::Member* member = c.Stores().partyEffects.TryGet(id);
+  const PartyEffectsStore::Member* member = c.Stores().partyEffects.TryGet(id);
   return member ? member->revision : -1;
 }
 
@@ -51,7 +51,7 @@ void PartyEffectsPopup::Refresh() {
   if (!member) return Close();
   title->SetText(member->name);
   if (const std::int64_t revision = CurrentRevision(memberId); std::exchange(listed, revision) != revision) {
-    const PartyEffectsState::Member* known = c.Stores().partyEffects.TryGet(memberId);
+    const PartyEffectsStore::Member* known = c.Stores().partyEffects.TryGet(memberId);
     EffectIcon::ShowAll(c, grid, known ? *known->effects : EffectList(),
                         {.className = "party-effect", .owner = member->name});
     if (grid->Count() == 0) ToolkitUI::Text(grid, L::T("Нет активных эффектов"), "party-effects-empty");

@@ -6,7 +6,7 @@
 #include "hud/hud_targeting.h"
 #include "protocol/localization.h"
 #include "state/combat/player_effects.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "ui/toolkit/toolkit_decoration.h"
 
 namespace orvessa {
@@ -65,7 +65,7 @@ void PartyList::ShowDemo() {
 }
 
 void PartyList::Refresh() {
-  const MainPartyState& party = c.Stores().party;
+  const PartyStore& party = c.Stores().party;
   const PartyRoster& members = *party.Members();
   root->Show(!members.empty());
   if (!RowsMatch(members)) RebuildRows(members);
@@ -107,7 +107,7 @@ void PartyList::ShowMember(Row& row, const PartyMember& member, bool leader) {
 
 void PartyList::UpdatePartyEffectsBadge(Row& row) const {
   int buffs = 0, debuffs = 0;
-  if (const PartyEffectsState::Member* member = c.Stores().partyEffects.TryGet(row.id)) {
+  if (const PartyEffectsStore::Member* member = c.Stores().partyEffects.TryGet(row.id)) {
     for (const PlayerEffect& effect : *member->effects) {
       if (effect.RemainingSeconds(c.Now()) != 0) ++(DebuffSkillCatalog::IsDebuff(effect.skillId) ? debuffs : buffs);
     }

@@ -15,11 +15,11 @@ struct CompassZoneLook {
   const char* text;
   float red, green, blue;
 };
-constexpr CompassZoneLook Looks[] = {{CompassZoneState::Siege, L::N("Зона осады"), 255, 165, 64},
-                                     {CompassZoneState::Peace, L::N("Мирная зона"), 120, 222, 120},
-                                     {CompassZoneState::ThreeBanners, L::N("Зона Трёх Знамений"), 196, 156, 255},
-                                     {CompassZoneState::PvP, L::N("Зона PvP"), 255, 96, 80},
-                                     {CompassZoneState::General, L::N("Обычная зона"), 210, 210, 210}};
+constexpr CompassZoneLook Looks[] = {{CompassZoneStore::Siege, L::N("Зона осады"), 255, 165, 64},
+                                     {CompassZoneStore::Peace, L::N("Мирная зона"), 120, 222, 120},
+                                     {CompassZoneStore::ThreeBanners, L::N("Зона Трёх Знамений"), 196, 156, 255},
+                                     {CompassZoneStore::PvP, L::N("Зона PvP"), 255, 96, 80},
+                                     {CompassZoneStore::General, L::N("Обычная зона"), 210, 210, 210}};
 
 // Returns `code`.
 std::int32_t ShowZone(const Ref<Label>& label, std::int32_t code) {
@@ -33,7 +33,7 @@ std::int32_t ShowZone(const Ref<Label>& label, std::int32_t code) {
 
 }  // namespace
 
-void BuildCompassZone(const Ref<Element>& layer, const CompassZoneState& zone) {
+void BuildCompassZone(const Ref<Element>& layer, const CompassZoneStore& zone) {
   const Ref<Element> radar = layer->Find("#radar-viewport");
   if (!radar) return;
   const Ref<Label> label = ToolkitUI::Ignored(ToolkitUI::Text(radar, "", "compass-zone"));

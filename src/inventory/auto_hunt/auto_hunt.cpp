@@ -122,7 +122,7 @@ bool AutoHunt::HasAutomaticBasicAttack() const {
 }
 
 std::optional<int> AutoHunt::CellForBasicAttack() const {
-  const InventorySkillsState& bag = client.stores.inventorySkills;
+  const InventorySkillsStore& bag = client.stores.inventorySkills;
   for (const auto& [index, cell] : *bag.Shortcuts()) {
     if (cell.kind == ShortcutKind::Action && cell.id == BasicAttackAction && index < KnownShortcut::ArrangedCells)
       return index;

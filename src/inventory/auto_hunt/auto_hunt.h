@@ -32,7 +32,7 @@ class AutoHunt final : public MainTasks {
   void Observe();
   void Reset();
 
-  const MainAutomationState& Server() const { return client.stores.automation; }
+  const AutomationStore& Server() const { return client.stores.automation; }
   bool Active() const { return Server().HasSettings() && Server().Settings().active; }
   bool Sending() const { return sending; }
   bool Editable() const { return CanRequestAutomation(client) && Server().HasSettings() && !sending && !awaitingSince; }

@@ -35,7 +35,7 @@ bool CanRequestAutomation(const ClientState& client) {
   return client.InWorld() && !client.applicationPaused && !client.applicationQuitting && client.stores.world.Player();
 }
 
-std::optional<int> FreeAutoUseSlot(const InventorySkillsState& bag) {
+std::optional<int> FreeAutoUseSlot(const InventorySkillsStore& bag) {
   for (int index = 0; index < KnownShortcut::ArrangedCells; ++index) {
     if (!bag.FindShortcut(index)) return index;
   }

@@ -13,7 +13,7 @@ namespace orvessa {
 // Whether requests about auto-hunt can be sent now.
 bool CanRequestAutomation(const ClientState& client);
 // Returns the lowest empty one of the player's own cells.
-std::optional<int> FreeAutoUseSlot(const InventorySkillsState& bag);
+std::optional<int> FreeAutoUseSlot(const InventorySkillsStore& bag);
 
 // A copy of the server's rules for one character and class, and the queue that reads and writes them: one exchange at a
 // time, with commands that the server answers with pages of its board. Main thread.
@@ -98,7 +98,7 @@ class AutoHuntRules final : public MainTasks {
   };
 
   const WorldEntity* Player() const { return client.stores.world.Player(); }
-  const InventorySkillsState& Bag() const { return client.stores.inventorySkills; }
+  const InventorySkillsStore& Bag() const { return client.stores.inventorySkills; }
   std::string AutoRuleCharacterKey() const { return Concat(known.playerId, ':', known.classId); }
   AutoFarmServerRule ForServer(const AutoFarmRuleDraft& draft) const;
   GameSession& Session() const;

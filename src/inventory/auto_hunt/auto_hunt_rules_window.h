@@ -31,7 +31,7 @@ class AutoHuntRulesWindow {
   std::string AutoRulesStatus() const;
 
  private:
-  const InventorySkillsState& Bag() const { return slot.client.stores.inventorySkills; }
+  const InventorySkillsStore& Bag() const { return slot.client.stores.inventorySkills; }
   void ShowTab(Tab next);
   std::vector<AutoSkill> Listed();
   void BuildAutoSkillRules(const ToolkitWindow& window);

@@ -29,7 +29,7 @@ std::string AutoSkillName(MobileGameLabels& labels, const KnownSkill& skill) {
   return name.empty() ? L::F("Навык {0}", skill.id) : name;
 }
 
-std::vector<AutoSkill> AutoSkillCandidates(const InventorySkillsState& bag, const AutoHuntRules& rules,
+std::vector<AutoSkill> AutoSkillCandidates(const InventorySkillsStore& bag, const AutoHuntRules& rules,
                                            MobileGameLabels& labels) {
   std::vector<AutoSkill> candidates;
   for (const auto& [id, skill] : *bag.Skills()) {

@@ -15,7 +15,7 @@ struct AutoSkill {
 
 std::string AutoSkillName(MobileGameLabels& labels, const KnownSkill& skill);
 // Returns the skills that auto-hunt could use: first those that it does use, then by name.
-std::vector<AutoSkill> AutoSkillCandidates(const InventorySkillsState& bag, const AutoHuntRules& rules,
+std::vector<AutoSkill> AutoSkillCandidates(const InventorySkillsStore& bag, const AutoHuntRules& rules,
                                            MobileGameLabels& labels);
 
 enum class Wording { Line, Sentence };

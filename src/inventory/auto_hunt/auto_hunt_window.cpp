@@ -144,7 +144,7 @@ std::string AutoHuntWindow::Notice() const {
     return shortcut.kind == ShortcutKind::Action && shortcut.id != PickUp && shortcut.enabled && shortcut.autoUse;
   };
   const auto helps = [this](const auto& known) { return !known.second.passive && rules.IsAutoSkill(known.first); };
-  const InventorySkillsState& bag = slot.client.stores.inventorySkills;
+  const InventorySkillsStore& bag = slot.client.stores.inventorySkills;
   const bool armed = std::ranges::any_of(*bag.Shortcuts(), acts) || std::ranges::any_of(*bag.Skills(), helps);
   return armed ? "" : L::T("Сражаться нечем: добавьте обычную атаку или навык");
 }

@@ -4,7 +4,7 @@
 #include "runtime/log.h"
 #include "session/senders/inventory_senders.h"
 #include "state/combat/combat_skill_cooldowns.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/combat/player_effects.h"
 #include "state/inventory/automation.h"
 

@@ -55,7 +55,7 @@ bool InBagTab(const InventoryItem& item, BagTab tab) {
   return tab == BagAll ? BagCategory(item) != BagQuests : BagCategory(item) == tab;
 }
 
-std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsState& bag) {
+std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsStore& bag) {
   std::vector<Snapshot<InventoryItem>> rows;
   for (const auto& [id, item] : *bag.Items()) rows.push_back(item);
   std::ranges::sort(rows, {},
@@ -63,7 +63,7 @@ std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsState& bag
   return rows;
 }
 
-int CrystallizeLevel(const InventorySkillsState& bag) {
+int CrystallizeLevel(const InventorySkillsStore& bag) {
   const KnownSkill* skill = bag.FindSkill(CrystallizeCatalog::SkillId);
   return skill ? skill->level : 0;
 }
@@ -114,7 +114,7 @@ std::span<const int> EquipmentPosition::Page(int page) {
 
 std::string EquipmentPosition::Label() const { return number ? Concat(L::T(label), ' ', number) : L::T(label); }
 
-const InventoryItem* EquipmentPosition::Equipped(const InventorySkillsState& bag, std::int32_t playerId) const {
+const InventoryItem* EquipmentPosition::Equipped(const InventorySkillsStore& bag, std::int32_t playerId) const {
   const EquippedSlot* told = playerId != 0 && bag.EquipmentOwner() == playerId ? bag.Equipment()->Find(slot) : nullptr;
   if (const InventoryItem* item = told ? bag.FindItem(told->objectId) : nullptr) return item;
   const InventoryItem* first = nullptr;
@@ -125,7 +125,7 @@ const InventoryItem* EquipmentPosition::Equipped(const InventorySkillsState& bag
   return first;
 }
 
-bool EquipmentPosition::Shown(const InventorySkillsState& bag, std::int32_t playerId) const {
+bool EquipmentPosition::Shown(const InventorySkillsStore& bag, std::int32_t playerId) const {
   return holder == Gap || Equipped(bag, playerId) || At(holder).Equipped(bag, playerId);
 }
 

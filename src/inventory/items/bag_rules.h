@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 
 // How the bag is sorted and filtered, what is worn where, and what may be done with an item.
 namespace orvessa {
@@ -15,8 +15,8 @@ BagTab BagCategory(const InventoryItem& item);
 // Items that are worn belong to no tab.
 bool InBagTab(const InventoryItem& item, BagTab tab);
 // Returns the worn items first, then sorts by item id and object id.
-std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsState& bag);
-int CrystallizeLevel(const InventorySkillsState& bag);
+std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsStore& bag);
+int CrystallizeLevel(const InventorySkillsStore& bag);
 
 bool ItemDroppable(const InventoryItem& item);
 bool ItemDestroyable(const InventoryItem& item);
@@ -41,8 +41,8 @@ struct EquipmentPosition {
   // Returns the positions in display order, with gaps.
   static std::span<const int> Page(int page);
   std::string Label() const;
-  const InventoryItem* Equipped(const InventorySkillsState& bag, std::int32_t playerId) const;
-  bool Shown(const InventorySkillsState& bag, std::int32_t playerId) const;
+  const InventoryItem* Equipped(const InventorySkillsStore& bag, std::int32_t playerId) const;
+  bool Shown(const InventorySkillsStore& bag, std::int32_t playerId) const;
 };
 
 }  // namespace orvessa

@@ -9,7 +9,7 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "settings/sound/game_audio_settings.h"
-#include "state/henna/henna_state.h"
+#include "state/henna/henna_store.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -93,7 +93,7 @@ WindowFrame ItemsPage::Frame() const {
 
 // Counts and enchantments are not part of the key: the cells update them by themselves.
 void ItemsPage::Key(ViewKey& key) const {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   if (wornSource != bag.Items()) {
     wornSource = bag.Items();
     worn.clear();
@@ -125,7 +125,7 @@ void ItemsPage::Build(const ToolkitWindow& window) {
 }
 
 void ItemsPage::BuildCounter(const ToolkitWindow& window) {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   std::string text = Concat(bag.OccupiedSlots() > 0 ? bag.OccupiedSlots() : int(bag.Items()->size()));
   if (bag.InventoryLimit() > 0) text += Concat(" / ", bag.InventoryLimit());
   const Ref<Label> counter = ToolkitUI::Text(window.header, text, "inventory-counter");
@@ -169,7 +169,7 @@ void ItemsPage::BuildEmptySlot(ToolkitUI::Parent parent, std::string_view glyph,
 
 void ItemsPage::BuildHennaSlots(ToolkitUI::Parent places) {
   ToolkitUI::Box(places, "equipment-break");
-  for (int index = 0; index < MainHennaState::SlotCount; ++index) {
+  for (int index = 0; index < HennaStore::SlotCount; ++index) {
     const Ref<Element> place = ToolkitUI::Box(places, "equipment-cell");
     place->SetName(Concat("henna-slot-", index + 1));
     if (index < std::ssize(hennas.Installed())) {

@@ -6,12 +6,12 @@
 
 namespace orvessa {
 
-class MainHennaState;
+class HennaStore;
 
 // Shows the worn items beside the bag. As the tab Character it also shows the character.
 class ItemsPage final : public PanelPage {
  public:
-  ItemsPage(PanelSlot& slot, const MainHennaState& hennas) : PanelPage(slot), hennas(hennas) {}
+  ItemsPage(PanelSlot& slot, const HennaStore& hennas) : PanelPage(slot), hennas(hennas) {}
 
  private:
   void Open() override { Choose(BagAll); }
@@ -31,7 +31,7 @@ class ItemsPage final : public PanelPage {
   void Select(const Ref<Element>& cell, std::int32_t objectId);
   void BuildWealthFooter(ToolkitUI::Parent column);
 
-  const MainHennaState& hennas;
+  const HennaStore& hennas;
   CellGrid grid;
   BagTab itemCategory = BagAll;
   int equipmentPage = 0;

@@ -27,7 +27,7 @@ std::optional<MacroCommand> ReadLine(const MacroDraft::Line& line, int number) {
 
 }  // namespace
 
-std::vector<Snapshot<GameMacro>> SortedMacros(const InventorySkillsState& bag) {
+std::vector<Snapshot<GameMacro>> SortedMacros(const InventorySkillsStore& bag) {
   std::vector<Snapshot<GameMacro>> sorted;
   for (const auto& [id, macro] : *bag.Macros()) sorted.push_back(macro);
   std::ranges::sort(sorted, {}, &GameMacro::id);

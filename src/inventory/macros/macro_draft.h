@@ -3,12 +3,12 @@
 #include <array>
 #include <optional>
 
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 
 namespace orvessa {
 
 // Returns the macros sorted by id.
-std::vector<Snapshot<GameMacro>> SortedMacros(const InventorySkillsState& bag);
+std::vector<Snapshot<GameMacro>> SortedMacros(const InventorySkillsStore& bag);
 
 // A macro in the form of the editor's fields.
 struct MacroDraft {

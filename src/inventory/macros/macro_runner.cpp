@@ -7,7 +7,7 @@
 #include "session/senders/action_senders.h"
 #include "session/senders/inventory_senders.h"
 #include "session/senders/message_senders.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "windows/shared/item_views.h"
 
 namespace orvessa {

@@ -145,7 +145,7 @@ Task<> MacrosPage::SaveMacro() {
     runner.status = error.what();
     co_return;
   }
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   const auto saved = [&] {
     const Snapshot<GameMacro>* last = bag.Macros()->Find(bag.LastMacroModifiedId());
     return bag.LastMacroUpdateType() != MacroList::Deleted && last && (wanted.id == 0 || wanted.id == (*last)->id) &&
@@ -165,7 +165,7 @@ Task<> MacrosPage::SaveMacro() {
 Task<> MacrosPage::DeleteMacro() {
   if (requestPending || !slot.Online() || !Stored()) co_return;
   runner.CancelMacro();
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   const std::int32_t id = draft->id;
   const auto deleted = [&] {
     return bag.LastMacroUpdateType() == MacroList::Deleted && bag.LastMacroModifiedId() == id &&
@@ -183,7 +183,7 @@ Task<> MacrosPage::DeleteMacro() {
 
 Task<MacrosPage::Answer> MacrosPage::Exchange(PanelSlot::Command request, std::function<bool()> confirmed,
                                               std::string failure) {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   const std::int64_t epoch = bag.MacroEpoch(), revision = bag.MacroRevision();
   const std::shared_ptr<GameSession> session = slot.Client().session;
   const double deadline = slot.Now() + ConfirmationSeconds;

@@ -58,7 +58,7 @@ class PanelSlot {
   bool Online() const { return windows.client.Stage() == SessionStage::InWorld; }
   // True if the character is online and alive, and no command is pending.
   bool CanAct() const;
-  const InventorySkillsState& Bag() const { return windows.client.stores.inventorySkills; }
+  const InventorySkillsStore& Bag() const { return windows.client.stores.inventorySkills; }
   const WorldEntity* Player() const { return windows.client.stores.world.Player(); }
   int ItemRemaining(const InventoryItem& item) const { return reuse.ItemReuseLeft(item).WholeSeconds(); }
   // Returns the icon for the learnt level of the skill.

@@ -5,7 +5,7 @@
 namespace orvessa {
 
 void ReuseTimes::Observe(const WorldPacket& packet) {
-  const InventorySkillsState& bag = client.stores.inventorySkills;
+  const InventorySkillsStore& bag = client.stores.inventorySkills;
   const double age = std::isfinite(packet.age) ? std::max(0.0, packet.age) : 0;
   packetReceivedAt = std::max(0.0, packet.now - age);
   if (previousCooldowns != bag.Cooldowns()) {

@@ -84,7 +84,7 @@ const InventoryItem* CombatRingButtons::RingItem(std::int32_t itemId) const {
 }
 
 bool CombatRingButtons::Available(CombatRingSlot content) const {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   switch (content.kind) {
     case CombatRingKind::Skill: return bag.FindSkill(content.id) && bag.FindSkill(content.id)->IsUsable();
     case CombatRingKind::Item: return RingItem(content.id);

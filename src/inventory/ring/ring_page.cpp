@@ -30,7 +30,7 @@ WindowFrame RingPage::Frame() const {
 
 // Sizes and offsets are not part of the key, or the page would be rebuilt during a drag.
 void RingPage::Key(ViewKey& key) const {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   const CombatRingLayout* layout = ring.Ring();
   key.Add(ringCategory, ring.ringSelected, layout ? layout->AssignmentRevision() : -1, bag.ItemSetRevision(),
           bag.SkillsRevision(), bag.MacroRevision());

@@ -28,7 +28,7 @@ std::string_view ShortcutGlyph(ShortcutKind kind) {
   return kind == Macro ? "macro" : kind == Recipe ? "recipe" : kind == Bookmark ? "bookmark" : "action";
 }
 
-bool ToggleActive(const PlayerEffectsState& effects, std::int32_t skillId) {
+bool ToggleActive(const PlayerEffectsStore& effects, std::int32_t skillId) {
   return std::ranges::any_of(*effects.Effects(), [skillId](const PlayerEffect& effect) {
     return effect.skillId == skillId && effect.durationSeconds < 0;
   });
@@ -68,7 +68,7 @@ void Shortcuts::ChangeRows(int delta) {
 
 // The key contains only those items of the bag that are on the bar, so that loot causes no rebuild.
 void Shortcuts::Key(ViewKey& key) const {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   key.Add(page, rows, bag.ShortcutsRevision(), bag.SkillsRevision(), bag.MacroRevision(), slot.ui.open.hudEditor);
   for (const auto& [index, shortcut] : *bag.Shortcuts()) {
     if (shortcut.kind == ShortcutKind::Item) key.Add(bag.FindItem(shortcut.id) != nullptr);
@@ -190,7 +190,7 @@ void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortc
 
 // Objects that the client does not know have no card.
 void Shortcuts::AttachCard(const Ref<Element>& cell, const KnownShortcut& shortcut, std::function<void()> opened) {
-  const InventorySkillsState& bag = slot.Bag();
+  const InventorySkillsStore& bag = slot.Bag();
   ToolkitUI& toolkit = slot.windows.toolkit;
   TipOptions options{.selected = std::move(opened)};
   options.build.footer = [this, shortcut](Ref<Element> footer) { BuildCardFooter(footer, shortcut); };

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-std::vector<KnownSkill> SkillsOfKind(const InventorySkillsState& bag, bool passive) {
+std::vector<KnownSkill> SkillsOfKind(const InventorySkillsStore& bag, bool passive) {
   std::vector<KnownSkill> matched;
   for (const auto& [id, skill] : *bag.Skills()) {
     if (skill.passive == passive) matched.push_back(skill);

@@ -6,7 +6,7 @@
 namespace orvessa {
 
 // Returns the active or the passive skills, sorted by id.
-std::vector<KnownSkill> SkillsOfKind(const InventorySkillsState& bag, bool passive);
+std::vector<KnownSkill> SkillsOfKind(const InventorySkillsStore& bag, bool passive);
 // Attaches the skill's card, which names the items that a cast uses up.
 void AttachSkillCard(PanelSlot& slot, const Ref<Element>& target, const KnownSkill& skill, TipOptions options = {});
 

@@ -200,7 +200,7 @@ bool AutoSupplies::SupplyActive(SupplyMode mode) const {
 }
 
 int AutoSupplies::ServerHpPercent() const {
-  const MainAutomationState& automation = slot.Client().stores.automation;
+  const AutomationStore& automation = slot.Client().stores.automation;
   return automation.HasSettings() ? automation.Settings().potionPercent : 0;
 }
 

@@ -5,7 +5,7 @@
 #include "runtime/log.h"
 #include "session/senders/action_senders.h"
 #include "session/senders/world_senders.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
@@ -19,7 +19,7 @@ constexpr std::size_t DeletePacketSize = 6;
 }  // namespace
 
 bool Cinema::CinemaNearby() const {
-  return c.Player() && MainCinemaState::InRange(c.Player()->position, MainCinemaState::ScreenPosition, NearbyRange);
+  return c.Player() && CinemaStore::InRange(c.Player()->position, CinemaStore::ScreenPosition, NearbyRange);
 }
 
 bool Cinema::ApplyCinemaPacket(const WorldPacket& packet) {

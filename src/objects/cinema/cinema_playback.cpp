@@ -33,7 +33,7 @@ Owned<Mesh> BuildScreenMesh() {
 
 }  // namespace
 
-DunmarCinemaPlayback::DunmarCinemaPlayback(const MainCinemaState& state, const Clock& clock,
+DunmarCinemaPlayback::DunmarCinemaPlayback(const CinemaStore& state, const Clock& clock,
                                            std::shared_ptr<HttpTransport> network)
     : state(state), clock(clock), network(std::move(network)), lastTick(clock.Now()), notice(Waiting) {
   Shader* shader = shading::UsableShader("Mobile/CinemaScreen");
@@ -41,7 +41,7 @@ DunmarCinemaPlayback::DunmarCinemaPlayback(const MainCinemaState& state, const C
   mesh = BuildScreenMesh();
   material = Material::Create(*shader, "Tavrin TV screen");
   screen = Owned<SceneObject>(SceneObject::Create("Tavrin TV screen"));
-  screen->SetPosition(EnginePosition(MainCinemaState::ScreenPosition));
+  screen->SetPosition(EnginePosition(CinemaStore::ScreenPosition));
   auto& renderer = screen->Add<MeshRenderer>();
   renderer.mesh = mesh;
   renderer.materials = {material};

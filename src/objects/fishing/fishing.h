@@ -3,7 +3,7 @@
 #include "controls/control_context.h"
 #include "objects/fishing/fishing_line_pool.h"
 #include "session/drain/packet_chain.h"
-#include "state/fishing/fishing_state.h"
+#include "state/fishing/fishing_store.h"
 
 namespace engine {
 class ClipState;
@@ -40,7 +40,7 @@ class Fishing final : public MainTasks {
   std::string Status() const;
   int LinesDrawn() const { return lines ? lines->ActiveRenderers() : 0; }
 
-  MainFishingState store;
+  FishingStore store;
 
  private:
   struct Playing {

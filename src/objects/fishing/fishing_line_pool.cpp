@@ -2,7 +2,7 @@
 
 #include "actors/actor_state.h"
 #include "actors/dressing/avatar_equipment.h"
-#include "state/fishing/fishing_state.h"
+#include "state/fishing/fishing_store.h"
 #include "state/world/world_state.h"
 #include "world/engine_position.h"
 #include "world/materials/world_shaders.h"
@@ -23,7 +23,7 @@ FishingLinePool::FishingLinePool() {
   material->values.Set(shading::BaseColor, LineColor);
 }
 
-void FishingLinePool::Step(const WorldState& world, const ActorState& actors, const MainFishingState& fishing) {
+void FishingLinePool::Step(const WorldState& world, const ActorState& actors, const FishingStore& fishing) {
   const auto fishes = [&](int id) {
     const MainFishingActor* record = fishing.Actor(id);
     if (!record || !record->lineCast) return false;

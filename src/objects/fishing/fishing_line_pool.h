@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-class MainFishingState;
+class FishingStore;
 class WorldState;
 struct ActorState;
 struct ShownActor;
@@ -21,7 +21,7 @@ class FishingLinePool {
 
   FishingLinePool();
 
-  void Step(const WorldState& world, const ActorState& actors, const MainFishingState& fishing);
+  void Step(const WorldState& world, const ActorState& actors, const FishingStore& fishing);
   void Hide();
   int ActiveRenderers() const { return active; }
 

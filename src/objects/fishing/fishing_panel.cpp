@@ -49,7 +49,7 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
 }
 
 const InventoryItem* FishingPanel::Held(int slot, std::uint64_t bodyParts) const {
-  const InventorySkillsState& inventory = c.client.stores.inventorySkills;
+  const InventorySkillsStore& inventory = c.client.stores.inventorySkills;
   const EquippedSlot* worn =
       inventory.EquipmentOwner() == c.client.stores.world.PlayerId() ? inventory.Equipment()->Find(slot) : nullptr;
   if (const InventoryItem* item = worn ? inventory.FindItem(worn->objectId) : nullptr; item && item->equipped)

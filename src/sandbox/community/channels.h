@@ -3,7 +3,7 @@
 #include <map>
 
 #include "sandbox/world/feature.h"
-#include "state/command_channel/command_channel_state.h"
+#include "state/command_channel/command_channel_store.h"
 
 namespace orvessa::sandbox {
 

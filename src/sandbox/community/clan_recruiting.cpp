@@ -15,7 +15,7 @@ namespace orvessa::sandbox {
 namespace {
 
 using Opcode = ClanRecruitRequest;
-using State = MainClanRecruitState;
+using State = ClanRecruitStore;
 
 constexpr double ThinkingSeconds = 3;
 constexpr int TextLimit = 512, Applicants = 2, Seekers = 3, FirstSeeker = 40;

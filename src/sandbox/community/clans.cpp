@@ -44,9 +44,9 @@ MainClanMember RecordOf(const WorldEntity& body, bool online) {
 }  // namespace
 
 Clans::Clans(World& world) : Feature(world) {
-  for (int rank = 1; rank <= MainClanManagementState::Ranks; ++rank)
+  for (int rank = 1; rank <= ClanManagementStore::Ranks; ++rank)
     privileges[rank] = rank <= 3 ? Privilege::All & ~Privilege::Levels : Privilege::WarehouseSearch;
-  privileges[MainClanManagementState::AcademyRank] = Privilege::HallEntry;
+  privileges[ClanManagementStore::AcademyRank] = Privilege::HallEntry;
 
   world.On(SocialRequest::Clan, [this](Request r) { TellRoster(r.player); });
   world.On(SocialRequest::AnswerClan, [this](Request r) {
@@ -66,8 +66,8 @@ Clans::Clans(World& world) : Feature(world) {
   world.On(ClanRequest::MemberPower, [this](Request r) { TellPower(r); });
   world.On(ClanRequest::MemberRank, [this](Request r) { ChangeRank(r); });
   world.On(ClanRequest::GradeCounts, [this](Request r) {
-    MainClanManagementState::RankMap counts;
-    for (int rank = 1; rank <= MainClanManagementState::Ranks; ++rank) counts[rank] = 0;
+    ClanManagementStore::RankMap counts;
+    for (int rank = 1; rank <= ClanManagementStore::Ranks; ++rank) counts[rank] = 0;
     for (const Member& member : Everybody()) ++counts[member.rank];
     r.player.Tell(packets::ClanGradeCounts(counts));
   });
@@ -120,7 +120,7 @@ void Clans::Populate() {
     const int place = int(roster.size());
     roster.push_back({.record = RecordOf(body, world.Find(body.objectId) || place < 4), .rank = 4 + place % 4});
     if (place >= 10) roster.back().unit = place < 14 ? ClanUnitNumber::Academy : ClanUnitNumber::Elite;
-    if (roster.back().unit == ClanUnitNumber::Academy) roster.back().rank = MainClanManagementState::AcademyRank;
+    if (roster.back().unit == ClanUnitNumber::Academy) roster.back().rank = ClanManagementStore::AcademyRank;
   }
   roster.front().rank = 1;
   for (auto& [id, actor] : world.Actors()) {

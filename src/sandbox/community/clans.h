@@ -4,7 +4,7 @@
 #include <set>
 
 #include "sandbox/world/feature.h"
-#include "state/clan/clan_management_state.h"
+#include "state/clan/clan_management_store.h"
 
 namespace orvessa::sandbox {
 

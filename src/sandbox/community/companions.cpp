@@ -5,7 +5,7 @@
 #include "sandbox/packets/spoken.h"
 #include "sandbox/sandbox_options.h"
 #include "sandbox/world/population.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -53,7 +53,7 @@ std::vector<WorldEntity> Companions(World& world, int count) {
 }
 
 std::optional<WorldEntity> FindCompanion(World& world, std::string_view name) {
-  std::vector<WorldEntity> bodies = Companions(world, MainPartyState::MaximumMembers - 1);
+  std::vector<WorldEntity> bodies = Companions(world, PartyStore::MaximumMembers - 1);
   for (int index = 0; index < std::ssize(bodies); ++index) {
     const std::string& own = bodies[index].name;
     const auto [ru, en] = NamesOf(index);

@@ -148,7 +148,7 @@ class Friends final : public Feature {
     const std::string name = r.fields.S(MaximumPlayerNameLength);
     NoCaseSet& contacts = lists[r.player.Id()].contacts;
     const auto companion = FindCompanion(world, name);
-    const bool added = companion && !contacts.Has(name) && contacts.size() < MainContactsState::Capacity;
+    const bool added = companion && !contacts.Has(name) && contacts.size() < ContactsStore::Capacity;
     if (added) contacts.push_back(companion->name);
     r.player.Tell(packets::ContactAdded(companion ? companion->name : name, added));
     r.player.Tell(added ? MessageId::ContactAdded : MessageId::ContactRefused, {{.text = name}});

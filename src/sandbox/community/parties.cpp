@@ -8,7 +8,7 @@
 #include "sandbox/packets/social_packets.h"
 #include "sandbox/world/skills.h"
 #include "state/party/party_requests.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -36,7 +36,7 @@ Parties::Parties(World& world) : Feature(world) {
                   [this, &world](const Command& c) { Invite(c.player, c.Word(0, Companions(world).front().name)); });
   world.OnCommand("party", [this, &world](const Command& c) {
     Party party;
-    const int others = std::clamp(c.Number(0, UsualMembers), 0, MainPartyState::MaximumMembers - 1);
+    const int others = std::clamp(c.Number(0, UsualMembers), 0, PartyStore::MaximumMembers - 1);
     for (const WorldEntity& body : Companions(world, others)) party.members.push_back(body.name);
     Form(c.player, std::move(party));
   });

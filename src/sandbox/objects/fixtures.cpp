@@ -170,7 +170,7 @@ class Fixtures final : public Feature {
 
   Fixture warehouse = Door(places::WarehouseDoorId, places::WarehouseDoor.at, true);
   Fixture gate = Door(places::WestGateId, places::WestGate.at, false);
-  Fixture seat = Static(places::SeatId, places::Seat.at), screen = Static(MainCinemaState::PermanentId, places::Screen);
+  Fixture seat = Static(places::SeatId, places::Seat.at), screen = Static(CinemaStore::PermanentId, places::Screen);
   const std::array<Fixture*, 4> all{&warehouse, &gate, &seat, &screen};
   bool screenOn = true;
 };

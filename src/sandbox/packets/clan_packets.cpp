@@ -18,7 +18,7 @@ Bytes ClanMemberPower(const MainClanMemberPower& m) {
   return Begin(ClanManagementOpcode::MemberPower).D(m.rank).S(m.name).D(m.privileges).Bytes();
 }
 
-Bytes ClanGradeCounts(const MainClanManagementState::RankMap& counts) {
+Bytes ClanGradeCounts(const ClanManagementStore::RankMap& counts) {
   WireWriter w = Begin(ClanManagementOpcode::GradeCounts);
   w.D(int(counts.size()));
   for (const auto& [rank, members] : counts) w.D(rank).D(members);
@@ -141,7 +141,7 @@ Bytes ClanRanking(std::span<const ClanRankingRow> rows) {
 
 // ---- Recruiting
 
-Bytes ClanBoardPage(const MainClanRecruitState::Board& board) {
+Bytes ClanBoardPage(const ClanRecruitStore::Board& board) {
   WireWriter w = Begin(Recruit::BoardSearch);
   w.D(board.page).D(board.pageCount).D(int(board.clans.size()));
   for (const ClanRecruitEntry& clan : board.clans) w.D(clan.clanId).D(0);

@@ -3,18 +3,18 @@
 #include <span>
 #include <string>
 
-#include "state/clan/clan_management_state.h"
-#include "state/clan/clan_relations_state.h"
-#include "state/clan_development/clan_development_state.h"
-#include "state/clan_search/clan_recruit_state.h"
-#include "state/residences/residence_state.h"
+#include "state/clan/clan_management_store.h"
+#include "state/clan/clan_relations_store.h"
+#include "state/clan_development/clan_development_store.h"
+#include "state/clan_search/clan_recruit_store.h"
+#include "state/residences/residence_store.h"
 
 namespace orvessa::packets {
 
 Bytes ClanMemberDetails(const MainClanMemberDetails& member);
 Bytes ClanMemberPower(const MainClanMemberPower& member);
 // The number of members by rank.
-Bytes ClanGradeCounts(const MainClanManagementState::RankMap& counts);
+Bytes ClanGradeCounts(const ClanManagementStore::RankMap& counts);
 Bytes ClanRankPrivileges(std::int32_t rank, std::int32_t privileges);
 
 // `tab` 0: the wars that the clan has declared; 1: those declared on it.
@@ -37,7 +37,7 @@ Bytes ClanEnemies(std::span<const ClanEnemy> enemies);
 Bytes ClanOwnRank(const ClanStanding& standing);
 Bytes ClanRanking(std::span<const ClanRankingRow> rows);
 
-Bytes ClanBoardPage(const MainClanRecruitState::Board& board);
+Bytes ClanBoardPage(const ClanRecruitStore::Board& board);
 Bytes ClanBoardAdvert(std::int32_t clanId, const ClanRecruitDetail& advert);
 Bytes ClanApplication(const ClanRecruitApplication& application);
 Bytes ClanApplicants(std::span<const ClanRecruitPlayer> players);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/shop/commerce_state.h"
+#include "state/shop/commerce_store.h"
 
 // Merchants, warehouses and trades between players.
 namespace orvessa::packets {

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "state/command_channel/command_channel_state.h"
+#include "state/command_channel/command_channel_store.h"
 #include "state/matching/matching_records.h"
 
 namespace orvessa::packets {

@@ -3,7 +3,7 @@
 #include "runtime/text.h"
 #include "sandbox/packets/packet_fields.h"
 #include "state/inventory/inventory_opcodes.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 
 namespace orvessa::packets {
 
@@ -67,12 +67,12 @@ Bytes InventoryUpdate(const std::vector<ChangedItem>& changes) {
 }
 
 Bytes Equipment(std::int32_t ownerId, const std::vector<EquippedSlot>& worn) {
-  std::array<EquippedSlot, InventorySkillsState::EquipmentSlots> slots;
+  std::array<EquippedSlot, InventorySkillsStore::EquipmentSlots> slots;
   for (const EquippedSlot& slot : worn) slots.at(slot.index) = slot;
   WireWriter w = Begin(InventoryOpcode::Equipment);
   w.D(ownerId).H(slots.size()).D(-1).H(-1).C(-1).C(0xF0);  // a bit for each slot
   for (const EquippedSlot& s : slots) {
-    w.H(InventorySkillsState::EquipmentRecordSize).D(s.objectId).D(s.displayItemId);
+    w.H(InventorySkillsStore::EquipmentRecordSize).D(s.objectId).D(s.displayItemId);
     w.D(s.augmentation1).D(s.augmentation2).D(s.augmentation3).D(s.visualItemId);
   }
   return w.Bytes();

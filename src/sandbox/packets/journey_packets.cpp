@@ -37,7 +37,7 @@ Bytes QuestList(std::span<const MainQuest> quests) {
   WireWriter w = Begin(SocialOpcode::QuestList);
   w.H(int(quests.size()));
   for (const MainQuest& quest : quests) w.D(quest.id).D(quest.flags);
-  return w.B(Bytes(std::tuple_size_v<MainSocialState::QuestMask>)).Bytes();
+  return w.B(Bytes(std::tuple_size_v<SocialStore::QuestMask>)).Bytes();
 }
 
 Bytes TeleportFavorites(std::span<const std::int32_t> ids) {
@@ -73,7 +73,7 @@ Bytes HuntingZones(std::span<const TimedHuntingZone> zones) {
 }
 
 Bytes HuntingZoneEntered(std::int32_t zoneId, std::int32_t remainingSeconds) {
-  const std::int32_t told = remainingSeconds + MainRaidState::EnterRoundingSeconds;
+  const std::int32_t told = remainingSeconds + RaidStore::EnterRoundingSeconds;
   return Begin(RaidOpcode::ZoneEnter).C(1).D(zoneId).D(0).D(told).Bytes();
 }
 

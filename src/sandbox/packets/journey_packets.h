@@ -3,9 +3,9 @@
 #include <span>
 #include <string_view>
 
-#include "state/olympiad/observation_state.h"
-#include "state/quests/quest_journal_state.h"
-#include "state/raids/raid_state.h"
+#include "state/olympiad/observation_store.h"
+#include "state/quests/quest_journal_store.h"
+#include "state/raids/raid_store.h"
 
 namespace orvessa::packets {
 

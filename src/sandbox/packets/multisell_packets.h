@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/multisell/multisell_state.h"
+#include "state/multisell/multisell_store.h"
 
 namespace orvessa::packets {
 

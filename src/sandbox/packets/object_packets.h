@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/fishing/fishing_state.h"
+#include "state/fishing/fishing_store.h"
 #include "state/world/primitive_shape.h"
 
 // Zones and fishing.

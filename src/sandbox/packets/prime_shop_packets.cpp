@@ -4,7 +4,7 @@
 
 namespace orvessa::packets {
 
-Bytes PrimeShopProducts(PrimeShopList list, std::int64_t ostra, const MainPrimeShopState::Products& products) {
+Bytes PrimeShopProducts(PrimeShopList list, std::int64_t ostra, const PrimeShopStore::Products& products) {
   WireWriter w = Begin(PrimeShopOpcode::List).Q(ostra).Q(0).C(int(list)).D(int(products.size()));
   for (const PrimeShopProduct& p : products) {
     w.D(p.id).C(p.category).C(p.paymentType).D(p.price).C(p.panel).D(p.recommended).D(0).D(0).Zeros(5).D(p.stock).D(0);
@@ -21,7 +21,7 @@ Bytes PrimeShopResult(bool gift, std::int32_t result) {
 
 Bytes PrimeShopOpen() {
   constexpr int FieldBytes = 44;
-  return Begin(PrimeShopOpcode::OpenMarker).Zeros(FieldBytes).S(MainPrimeShopState::OpenMarker).Bytes();
+  return Begin(PrimeShopOpcode::OpenMarker).Zeros(FieldBytes).S(PrimeShopStore::OpenMarker).Bytes();
 }
 
 }  // namespace orvessa::packets

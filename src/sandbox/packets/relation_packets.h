@@ -3,9 +3,9 @@
 #include <span>
 #include <string>
 
-#include "state/duel/duel_state.h"
+#include "state/duel/duel_store.h"
 #include "state/friends/name_lists.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 
 namespace orvessa::packets {
 

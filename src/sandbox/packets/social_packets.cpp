@@ -2,7 +2,7 @@
 
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/spoken.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 
 namespace orvessa::packets {
 namespace {

@@ -3,7 +3,7 @@
 #include <span>
 #include <string_view>
 
-#include "state/clan/clan_invitation_state.h"
+#include "state/clan/clan_invitation_store.h"
 #include "state/clan/clan_records.h"
 #include "state/party/party_records.h"
 

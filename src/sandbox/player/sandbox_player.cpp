@@ -8,7 +8,7 @@
 #include "session/senders/message_senders.h"
 #include "session/senders/movement_senders.h"
 #include "state/combat/combat_opcodes.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/inventory/inventory_opcodes.h"
 #include "state/messages/chat.h"
 #include "state/messages/message_opcodes.h"
@@ -203,7 +203,7 @@ void SandboxPlayer::PrepareWorld(ByteSpan confirmation) {
   stores.Reset();
   WireReader reader(confirmation.subspan(1));
   stores.world.Selected(reader);
-  stores.combat = std::make_unique<CombatState>(stores.world.PlayerId());
+  stores.combat = std::make_unique<CombatStore>(stores.world.PlayerId());
   reconnector->Bind(worldId, stores.world.PlayerId());
   // Ignored: if the session has just failed, its event follows.
   session->EnterWorld().Ignore();

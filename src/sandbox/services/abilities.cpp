@@ -3,7 +3,7 @@
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/world.h"
 #include "state/abilities/ability_requests.h"
-#include "state/abilities/ability_state.h"
+#include "state/abilities/ability_store.h"
 
 namespace orvessa::sandbox {
 namespace {

@@ -5,7 +5,7 @@
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/services/luck.h"
 #include "sandbox/world/world.h"
-#include "state/auto_peel/auto_peel_state.h"
+#include "state/auto_peel/auto_peel_store.h"
 
 namespace orvessa::sandbox {
 namespace {

@@ -7,7 +7,7 @@
 #include "sandbox/services/luck.h"
 #include "sandbox/world/world.h"
 #include "state/enchant/item_enchant_requests.h"
-#include "state/enchant/multi_enchant_state.h"
+#include "state/enchant/multi_enchant_store.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -73,7 +73,7 @@ class Enchanting final : public Feature {
   };
 
   static std::vector<std::int32_t> ReadIds(Request r) {
-    std::vector<std::int32_t> ids(r.fields.Count(MainMultiEnchantState::MaximumRecords));
+    std::vector<std::int32_t> ids(r.fields.Count(MultiEnchantStore::MaximumRecords));
     for (std::int32_t& id : ids) id = r.fields.D();
     return ids;
   }

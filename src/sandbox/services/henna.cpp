@@ -6,7 +6,7 @@
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/world.h"
 #include "state/henna/henna_requests.h"
-#include "state/henna/henna_state.h"
+#include "state/henna/henna_store.h"
 #include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
@@ -19,7 +19,7 @@ using Stat = std::optional<std::int32_t> CharacterStatsState::*;
 constexpr Stat Stats[] = {&CharacterStatsState::intelligence, &CharacterStatsState::strength,
                           &CharacterStatsState::constitution, &CharacterStatsState::mentality,
                           &CharacterStatsState::dexterity,    &CharacterStatsState::wit};
-constexpr int UnusedStats = MainHennaState::StatNames.size() - std::size(Stats);
+constexpr int UnusedStats = HennaStore::StatNames.size() - std::size(Stats);
 
 struct Symbol {
   int Change(Stat stat) const { return (stat == raises) - (stat == lowers); }
@@ -69,7 +69,7 @@ class Henna final : public Feature {
   static void TellOffers(const Actor& player) {
     const auto carried = [&](const Symbol& symbol) { return Bag::Count(player, symbol.dye) > 0; };
     WireWriter w = packets::Begin(HennaOpcode::DrawList);
-    w.Q(Bag::Count(player, Bag::Money)).D(MainHennaState::SlotCount).D(int(std::ranges::count_if(Symbols, carried)));
+    w.Q(Bag::Count(player, Bag::Money)).D(HennaStore::SlotCount).D(int(std::ranges::count_if(Symbols, carried)));
     for (const Symbol& symbol : Symbols) {
       if (carried(symbol)) Offer(w, symbol).D(0);
     }
@@ -109,7 +109,7 @@ class Henna final : public Feature {
     Bag& bag = world.Get<Bag>();
     if (!symbol || Bag::Count(r.player, symbol->dye) < DyesNeeded)
       return r.player.Tell(packets::SystemMessage({MessageId::TattooRefused}));
-    if (symbols.size() == MainHennaState::SlotCount)
+    if (symbols.size() == HennaStore::SlotCount)
       return r.player.Tell(packets::SystemMessage({MessageId::NoRoomForTattoo}));
     if (!bag.Take(r.player, Bag::Money, Price))
       return r.player.Tell(packets::SystemMessage({MessageId::NotEnoughMoney}));

@@ -58,7 +58,7 @@ class Melting final : public Feature {
     const auto kind = stone == r.player.items.end()
                           ? std::end(sample::LifeStoneKinds)
                           : std::ranges::find(sample::LifeStoneKinds, stone->itemId, &sample::LifeStoneKind::itemId);
-    if (!item || MainAugmentState::Augmented(item) || kind == std::end(sample::LifeStoneKinds))
+    if (!item || AugmentStore::Augmented(item) || kind == std::end(sample::LifeStoneKinds))
       return TellRolled(r.player, {}, false);
     const sample::Grade grade = sample::FindItem(item->itemId)->grade;
     const sample::MeltingFee fee = sample::MeltingFeeOf(grade);
@@ -104,7 +104,7 @@ class Melting final : public Feature {
     const std::int32_t objectId = r.fields.D();
     const InventoryItem* item = Target(r.player, objectId);
     const bool removes =
-        item && MainAugmentState::Augmented(item) &&
+        item && AugmentStore::Augmented(item) &&
         bag.Take(r.player, Bag::Money, sample::MeltingFeeOf(sample::FindItem(item->itemId)->grade).ostra);
     if (removes) Change(r.player, objectId, {});
     r.player.Tell(Words(AugmentOpcode::Removed, {removes}));

@@ -46,7 +46,7 @@ class TryOn final : public Feature {
     r.fields.D();
     std::array<std::int32_t, int(Last) + 1> slots{};
     std::int64_t fee = 0;
-    for (int left = r.fields.Count(MainMerchantPreviewState::MaximumSelection); left > 0; --left) {
+    for (int left = r.fields.Count(MerchantPreviewStore::MaximumSelection); left > 0; --left) {
       const sample::Item* item = sample::FindItem(r.fields.D());
       const bool fits = item && CanBeTried(*item) && slots[int(item->slot)] == 0;
       if (!fits) return r.player.Tell(packets::SystemMessage({MessageId::CannotWearTogether}));

@@ -49,7 +49,7 @@ class ItemShop final : public Feature {
   }
 
  private:
-  using Products = MainPrimeShopState::Products;
+  using Products = PrimeShopStore::Products;
   struct Visit {
     std::set<std::int32_t> favorites;
     std::vector<std::int32_t> recent;  // the last one first

@@ -204,7 +204,7 @@ class PrivateStores final : public Feature {
 
   void OpenSelling(Request r) {
     const bool package = r.fields.D() != 0;
-    std::vector<Line> lines(r.fields.Count(MainPrivateStoresState::MaximumRows));
+    std::vector<Line> lines(r.fields.Count(PrivateStoresStore::MaximumRows));
     for (Line& line : lines) {
       const auto carried = std::ranges::find(r.player.items, r.fields.D(), &InventoryItem::objectId);
       const std::int64_t count = r.fields.Q();
@@ -220,7 +220,7 @@ class PrivateStores final : public Feature {
 
   void OpenBuying(Request r) {
     constexpr int UnusedBytes = 3 * 4 + 8 * 2 + 4 + 7;
-    std::vector<Line> lines(r.fields.Count(MainPrivateStoresState::MaximumRows));
+    std::vector<Line> lines(r.fields.Count(PrivateStoresStore::MaximumRows));
     std::int64_t cost = 0;
     for (Line& line : lines) {
       line.item = Bag::Record(0, r.fields.D(), 0);
@@ -274,7 +274,7 @@ class PrivateStores final : public Feature {
     Actor* keeper = KeeperFor(r, /*buys=*/false);
     if (!keeper) return r.player.Tell(MessageId::NotAllowed);
     Store& store = stores[keeper->Id()];
-    std::vector<Order> orders(r.fields.Count(MainPrivateStoresState::MaximumRows));
+    std::vector<Order> orders(r.fields.Count(PrivateStoresStore::MaximumRows));
     std::int64_t cost = 0;
     for (Order& order : orders) {
       order.objectId = r.fields.D();
@@ -305,7 +305,7 @@ class PrivateStores final : public Feature {
     Actor* keeper = KeeperFor(r, /*buys=*/true);
     if (!keeper) return r.player.Tell(MessageId::NotAllowed);
     Store& store = stores[keeper->Id()];
-    std::vector<Order> orders(r.fields.Count(MainPrivateStoresState::MaximumRows));
+    std::vector<Order> orders(r.fields.Count(PrivateStoresStore::MaximumRows));
     std::int64_t cost = 0;
     for (Order& order : orders) {
       order.objectId = r.fields.D();

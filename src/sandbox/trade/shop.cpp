@@ -64,7 +64,7 @@ class Shop final : public Feature {
     std::int64_t price = 0;
     std::size_t places = r.player.items.size();
     std::vector<std::pair<PricedItem*, std::int64_t>> wanted;
-    for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {
+    for (int left = r.fields.Count(CommerceStore::MaximumRows); left > 0; --left) {
       const std::int32_t itemId = r.fields.D();
       const std::int64_t count = r.fields.Q();
       const auto ware = std::ranges::find(goods, itemId, [](const PricedItem& each) { return each.item.itemId; });
@@ -87,7 +87,7 @@ class Shop final : public Feature {
   void Sell(Request r) {
     r.fields.D();
     Refunds& sold = refunds[r.player.Id()];
-    for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {
+    for (int left = r.fields.Count(CommerceStore::MaximumRows); left > 0; --left) {
       const std::int32_t objectId = r.fields.D(), itemId = r.fields.D();
       const std::int64_t count = r.fields.Q();
       const InventoryItem* held = Bag::Loose(r.player, objectId);
@@ -109,7 +109,7 @@ class Shop final : public Feature {
     Refunds& sold = refunds[r.player.Id()];
     std::int64_t price = 0;
     std::vector<std::size_t> wanted;
-    for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {
+    for (int left = r.fields.Count(CommerceStore::MaximumRows); left > 0; --left) {
       const std::int32_t index = r.fields.D();
       if (!Between(index, 0, std::ssize(sold) - 1) || std::ranges::count(wanted, index) > 0)
         return r.player.Tell(MessageId::NotAllowed);

@@ -40,7 +40,7 @@ class Warehouses final : public Feature {
   // Returns nothing when an item is missing or named twice.
   static std::optional<std::vector<Row>> ReadRows(Request r, const std::vector<InventoryItem>& things) {
     std::vector<Row> rows;
-    for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {
+    for (int left = r.fields.Count(CommerceStore::MaximumRows); left > 0; --left) {
       const Row row{r.fields.D(), r.fields.Q()};
       const auto found = std::ranges::find(things, row.objectId, &InventoryItem::objectId);
       if (found == things.end() || row.count < 1 || row.count > found->count) return std::nullopt;

@@ -21,11 +21,11 @@ using Op = StoreOperation;
 
 constexpr int WorkshopAction = 37, KeeperNumber = 3, Percent = 100;
 constexpr std::int32_t KnownFromTheStart[] = {1, 2, 3, 6};
-const MainRecipesState::Prices CraftersFees{{2, 150}, {3, 40}, {5, 300}, {6, 90}};
+const RecipesStore::Prices CraftersFees{{2, 150}, {3, 40}, {5, 300}, {6, 90}};
 
 std::int32_t BookOf(const sample::Recipe& recipe) { return recipe.dwarven ? RecipeBook::Dwarven : RecipeBook::Common; }
 
-WireWriter& WriteFees(WireWriter& w, const MainRecipesState::Prices& fees) {
+WireWriter& WriteFees(WireWriter& w, const RecipesStore::Prices& fees) {
   w.D(int(fees.size()));
   for (const MainRecipePrice& offer : fees) w.D(offer.recipeId).D(0).Q(offer.fee);
   return w;
@@ -53,7 +53,7 @@ class Workshops final : public Feature {
     world.On(RecipeRequest::ManageShop, [this](Request r) { SetUp(r); });
     world.OnAction(WorkshopAction, [this](Request r) { SetUp(r); });
     world.On(RecipeRequest::ShopMessage,
-             [this](Request r) { signs[r.player.Id()] = r.fields.S(MainRecipesState::MaximumSign); });
+             [this](Request r) { signs[r.player.Id()] = r.fields.S(RecipesStore::MaximumSign); });
     world.On(RecipeRequest::SetShop, [this](Request r) { Open(r); });
     world.On(RecipeRequest::QuitShop, [&world](Request r) {
       const std::int32_t now = r.player.body.operationType;
@@ -106,7 +106,7 @@ class Workshops final : public Feature {
 
  private:
   struct Workshop {
-    MainRecipesState::Prices fees;
+    RecipesStore::Prices fees;
     double nextCustomer = 0;
   };
   struct Order {
@@ -212,13 +212,13 @@ class Workshops final : public Feature {
     WireWriter w = packets::Begin(RecipeOpcode::OwnShop).D(player.Id());
     w.D(int(std::min<std::int64_t>(Bag::Count(player, Bag::Money), std::numeric_limits<int>::max())));
     WriteBook(w.D(RecipeBook::Dwarven), player, RecipeBook::Dwarven);
-    MainRecipesState::Prices fees = offers[player.Id()].fees;
+    RecipesStore::Prices fees = offers[player.Id()].fees;
     std::erase_if(fees, [&](const MainRecipePrice& offer) { return !KnownRecipe(player, offer.recipeId); });
     player.Tell(WriteFees(w, fees).Bytes());
   }
 
   void Open(Request r) {
-    MainRecipesState::Prices fees;
+    RecipesStore::Prices fees;
     for (int left = r.fields.Count(MainRecipesRequests::MaximumOffers); left > 0; --left) {
       const std::int32_t id = r.fields.D();
       const std::int64_t fee = r.fields.Q();

@@ -20,7 +20,7 @@ class Zones final : public Feature {
     for (auto& [id, code] : told) {
       const Actor& player = *world.Find(id);
       const bool inTown = HorizontalDistance(player.body.position, SandboxSquare) <= TownRadius;
-      const std::int32_t now = inTown ? CompassZoneState::Peace : CompassZoneState::General;
+      const std::int32_t now = inTown ? CompassZoneStore::Peace : CompassZoneStore::General;
       if (std::exchange(code, now) != now) player.Tell(packets::CompassZone(now));
     }
   }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/ui/controls.h"
-#include "state/abilities/ability_state.h"
+#include "state/abilities/ability_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -13,7 +13,7 @@ class AbilityWindow final : public GameWindow {
 
   using GameWindow::GameWindow;
 
-  MainAbilityState store;
+  AbilityStore store;
 
   // Returns the side of a cell with which the trees fill this area.
   static float CellSize(Vec2 area);

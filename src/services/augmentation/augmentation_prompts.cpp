@@ -32,7 +32,7 @@ void AugmentationWindow::BuildStones(const ToolkitWindow& window) {
       {.name = "augment-stone-picker", .title = L::T("Камень жизни"), .close = [this] { Ask(Prompt::None); }});
   const Ref<Element> list = ToolkitUI::Scroll(prompt, "window-prompt-content augment-stone-list");
   for (const auto& [objectId, item] : *Bag().Items()) {
-    if (!MainAugmentState::LifeStone(item.get())) continue;
+    if (!AugmentStore::LifeStone(item.get())) continue;
     const AugmentCatalog::Stone stone =
         AugmentCatalog::FindStone(item->itemId) ? *AugmentCatalog::FindStone(item->itemId) : AugmentCatalog::Stone{};
     const auto choose = [this, id = item->itemId] {
@@ -64,7 +64,7 @@ void AugmentationWindow::Heading(Parent prompt, const InventoryItem& item, std::
 
 void AugmentationWindow::BuildDetail(const ToolkitWindow& window, const InventoryItem& item) {
   const std::int32_t id = item.objectId;
-  const bool augmented = MainAugmentState::Augmented(&item), queued = Queued(id);
+  const bool augmented = AugmentStore::Augmented(&item), queued = Queued(id);
   const auto close = [this] { Ask(Prompt::None); };
   const Ref<Element> prompt = BuildPrompt(
       slot.toolkit, window,

@@ -143,7 +143,7 @@ void AugmentationWindow::BeginNext() {
     if (!skipped) StopRun();
     return;
   }
-  const bool strips = MainAugmentState::Augmented(item) && std::ranges::count(stripped, id) == 0;
+  const bool strips = AugmentStore::Augmented(item) && std::ranges::count(stripped, id) == 0;
   if (!(strips ? store.BeginRemove(item, Now()) : store.BeginRoll(item, stone, Now()))) return StopRun();
   current = id;
   seenOutcome = store.OutcomeRevision();

@@ -138,7 +138,7 @@ void AugmentationWindow::BuildQueue(Parent stage) {
                          .classes = single ? "bench-tile augment-main-slot" : "bench-tile augment-queue-cell",
                          .tap = detail,
                          .hold = detail});
-    cell->ToggleClass("augment-queue-augmented", MainAugmentState::Augmented(item));
+    cell->ToggleClass("augment-queue-augmented", AugmentStore::Augmented(item));
     cell->ToggleClass("selected augment-queue-current", id == current);
   }
   if (queue.empty())
@@ -205,7 +205,7 @@ void AugmentationWindow::BuildGrid(Parent side) {
   const Ref<Element> grid = ToolkitUI::Box(list, "row wrap augment-grid");
   for (const InventoryItem& item : listed) {
     const std::int32_t id = item.objectId;
-    const bool queued = Queued(id), augmented = MainAugmentState::Augmented(&item);
+    const bool queued = Queued(id), augmented = AugmentStore::Augmented(&item);
     const auto detail = [this, id] { Ask(Prompt::Detail, id); };
     const auto tap = [this, id, detail, opens = augmented && !queued] {
       if (opens) {

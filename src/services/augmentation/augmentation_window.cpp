@@ -36,7 +36,7 @@ bool AugmentationWindow::Apply(const WorldPacket& packet) {
   if (key == AugmentOpcode::RemoveOpened) {
     std::optional<int> first;
     for (const auto& [objectId, item] : *Bag().Items()) {
-      const AugmentCatalog::Target* target = MainAugmentState::Augmented(item.get()) ? TargetOf(item.get()) : nullptr;
+      const AugmentCatalog::Target* target = AugmentStore::Augmented(item.get()) ? TargetOf(item.get()) : nullptr;
       if (target) first = std::min(first.value_or(int(target->kind)), int(target->kind));
     }
     tab = first.value_or(0);
@@ -108,12 +108,12 @@ int AugmentationWindow::PlayerLevel() const {
 }
 
 const AugmentCatalog::Target* AugmentationWindow::TargetOf(const InventoryItem* item) const {
-  return MainAugmentState::Equipment(item) ? AugmentCatalog::FindTarget(item->itemId) : nullptr;
+  return AugmentStore::Equipment(item) ? AugmentCatalog::FindTarget(item->itemId) : nullptr;
 }
 
 std::int64_t AugmentationWindow::ReplacePrice(const InventoryItem& item) const {
   const AugmentCatalog::Target* target = TargetOf(&item);
-  return target && MainAugmentState::Augmented(&item) ? target->cancelPrice : 0;
+  return target && AugmentStore::Augmented(&item) ? target->cancelPrice : 0;
 }
 
 // Returns whether the player may use the stone. For an unknown one the server decides.
@@ -124,7 +124,7 @@ bool AugmentationWindow::Usable(const InventoryItem& stone) const {
 
 const InventoryItem* AugmentationWindow::Stone() {
   if (const InventoryItem* suggested = Bag().FindItem(store.SuggestedStoneObjectId());
-      MainAugmentState::LifeStone(suggested)) {
+      AugmentStore::LifeStone(suggested)) {
     stoneItemId = suggested->itemId;
     stoneIsHisChoice = true;
     store.ClearSuggestedStone();
@@ -132,7 +132,7 @@ const InventoryItem* AugmentationWindow::Stone() {
   const InventoryItem* best = nullptr;
   int bestScore = -1;
   for (const auto& [objectId, item] : *Bag().Items()) {
-    if (!MainAugmentState::LifeStone(item.get())) continue;
+    if (!AugmentStore::LifeStone(item.get())) continue;
     if (item->itemId == stoneItemId) return item.get();
     if (stoneIsHisChoice) continue;
     const AugmentCatalog::Stone* known = AugmentCatalog::FindStone(item->itemId);
@@ -160,7 +160,7 @@ AugmentationWindow::Fee AugmentationWindow::QueueFee() const {
 std::vector<InventoryItem> AugmentationWindow::AugmentedInQueue() const {
   std::vector<InventoryItem> augmented;
   for (const std::int32_t id : queue) {
-    if (const InventoryItem* item = Bag().FindItem(id); MainAugmentState::Augmented(item)) augmented.push_back(*item);
+    if (const InventoryItem* item = Bag().FindItem(id); AugmentStore::Augmented(item)) augmented.push_back(*item);
   }
   return augmented;
 }
@@ -191,7 +191,7 @@ void AugmentationWindow::SelectAll() {
   if (running) return;
   const std::vector<InventoryItem> listed = Listed();
   const auto addable = [this](const InventoryItem& item) {
-    return !MainAugmentState::Augmented(&item) && !Queued(item.objectId);
+    return !AugmentStore::Augmented(&item) && !Queued(item.objectId);
   };
   const bool adds = std::ranges::any_of(listed, addable);
   for (const InventoryItem& item : listed) {

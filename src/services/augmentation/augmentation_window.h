@@ -3,8 +3,8 @@
 #include <deque>
 
 #include "data/tables/augment_catalog.h"
-#include "state/augmentation/augment_state.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/augmentation/augment_store.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -27,7 +27,7 @@ class AugmentationWindow final : public GameWindow {
     std::string reason;
   };
 
-  MainAugmentState store;
+  AugmentStore store;
 
   const std::vector<std::int32_t>& Queue() const { return queue; }
   const std::deque<Entry>& Results() const { return results; }  // the oldest first

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "state/auto_peel/auto_peel_state.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/auto_peel/auto_peel_store.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -19,7 +19,7 @@ class AutoPeelWindow final : public GameWindow {
 
   void OpenItemAutoPeel(std::int32_t objectId);
 
-  MainItemAutoPeelState store;
+  ItemAutoPeelStore store;
 
   Phase At() const { return phase; }
   std::int64_t Opened() const { return opened; }

@@ -76,7 +76,7 @@ void EnchantBatch::Refit() {
 }
 
 void EnchantBatch::Learn() {
-  const MainItemEnchantState& store = desk.store;
+  const ItemEnchantStore& store = desk.store;
   const std::int32_t selected = store.SelectedObjectId();
   if (selected > 0 && store.ChanceBasisPoints()) {
     chances[selected] = *store.ChanceBasisPoints();
@@ -164,7 +164,7 @@ void EnchantBatch::Skip() {
 }
 
 void EnchantBatch::Observe() {
-  const MainItemEnchantState& store = desk.store;
+  const ItemEnchantStore& store = desk.store;
   if (store.Uncertain() || store.ScrollItemId() < 1) {
     if (running || pressedAt) Stop();
     return;

@@ -3,9 +3,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "state/enchant/item_enchant_state.h"
-#include "state/enchant/multi_enchant_state.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/enchant/item_enchant_store.h"
+#include "state/enchant/multi_enchant_store.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -22,8 +22,8 @@ class EnchantDesk : public GameWindow {
   static constexpr double RoundPause = 0.35;  // seconds between an answer and the next request
   static constexpr double RewardReplySeconds = 2.5;
 
-  MainItemEnchantState store;
-  MainMultiEnchantState multi;
+  ItemEnchantStore store;
+  MultiEnchantStore multi;
 
   // Notes a change that affects the view besides the stores and the bag.
   void Changed() { ++changes; }

@@ -214,7 +214,7 @@ void EnchantMass::EnchantRound() {
 }
 
 void EnchantMass::ObserveStep() {
-  const MainMultiEnchantState& multi = desk.multi;
+  const MultiEnchantStore& multi = desk.multi;
   const std::string told = multi.Notice();
   switch (step) {
     case Step::Arming:

@@ -2,7 +2,7 @@
 
 #include "session/game_session.h"
 #include "state/enchant/item_enchant_requests.h"
-#include "state/enchant/multi_enchant_state.h"
+#include "state/enchant/multi_enchant_store.h"
 
 namespace orvessa::senders {
 
@@ -10,7 +10,7 @@ inline Task<bool> SelectItemEnchantTarget(GameSession& session, std::int32_t obj
   return session.SendWorld(MainItemEnchantRequests::Target(objectId));
 }
 
-inline Task<bool> EnchantItem(GameSession& session, const MainItemEnchantState& state) {
+inline Task<bool> EnchantItem(GameSession& session, const ItemEnchantStore& state) {
   return session.SendWorld(MainItemEnchantRequests::Enchant(state));
 }
 

@@ -25,7 +25,7 @@ std::string OutcomeText(int from, const MainItemEnchantResult& result) {
 }
 
 // Returns the outcome of the run so far, and whether it is good.
-std::pair<std::string, bool> OutcomeOf(const MainItemEnchantState& store, const EnchantBatch& batch) {
+std::pair<std::string, bool> OutcomeOf(const ItemEnchantStore& store, const EnchantBatch& batch) {
   if (batch.Outcomes().size() > 1) {
     int successes = 0, kept = 0, broken = 0;
     for (const auto& [id, outcome] : batch.Outcomes())

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "state/freight/freight_state.h"
+#include "state/freight/freight_store.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
 
@@ -13,7 +13,7 @@ class FreightWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
-  MainFreightState store;
+  FreightStore store;
 
  private:
   bool Apply(const WorldPacket& packet) override;

@@ -80,7 +80,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       side,
       {Concat(L::T("Краски"), ' ', store.Offers().size()),
-       Concat(L::T("Нанесённые"), ' ', store.Installed().size(), '/', MainHennaState::SlotCount)},
+       Concat(L::T("Нанесённые"), ' ', store.Installed().size(), '/', HennaStore::SlotCount)},
       int(tab), [this](int index) { tab = Tab(index); }, "henna-tabs");
   tabs->Header(int(Tab::Dyes))->SetName("henna-tab-dyes");
   tabs->Header(int(Tab::Installed))->SetName("henna-tab-installed");
@@ -136,7 +136,7 @@ void HennaWindow::BuildInstalled(Parent list) const {
 
 void HennaWindow::BuildSlots(Parent stage) const {
   const Ref<Element> row = ToolkitUI::Box(stage, "row henna-slots");
-  for (int i = 0; i < MainHennaState::SlotCount; ++i) {
+  for (int i = 0; i < HennaStore::SlotCount; ++i) {
     const Ref<Element> cell = ToolkitUI::Box(row, "commerce-icon henna-slot");
     cell->SetName(Concat("henna-slot-", i + 1));
     if (i >= std::ssize(store.Installed())) continue;

@@ -53,7 +53,7 @@ std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
   if (const std::int64_t held = ServiceItemCount(Bag(), offer.itemId); held < offer.count)
     return L::F("Нужно {0} красок, в сумке {1}", ServiceAmount(offer.count), ServiceAmount(held));
   if (Money() < offer.price) return L::T("Недостаточно остры");
-  return store.Installed().size() >= MainHennaState::SlotCount ? L::T("Все слоты заняты") : "";
+  return store.Installed().size() >= HennaStore::SlotCount ? L::T("Все слоты заняты") : "";
 }
 
 // Selects a symbol. Its details are requested even while those of the previous one are outstanding.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/henna/henna_state.h"
+#include "state/henna/henna_store.h"
 #include "state/inventory/purse.h"
 #include "windows/frame/game_window.h"
 
@@ -11,7 +11,7 @@ class HennaWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
-  MainHennaState store;
+  HennaStore store;
 
  private:
   enum class Tab { Dyes, Installed };

@@ -1,6 +1,6 @@
 #include "protocol/localization.h"
 #include "services/manor/manor_window.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "ui/toolkit/back_key.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "state/manor/manor_state.h"
+#include "state/manor/manor_store.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
 
@@ -14,7 +14,7 @@ class ManorWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
-  MainManorState store;
+  ManorStore store;
 
  private:
   bool Apply(const WorldPacket& packet) override;

@@ -47,7 +47,7 @@ class PetWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  const MainPetState& Pet() const { return Stores().world.pet; }
+  const PetStore& Pet() const { return Stores().world.pet; }
   bool HasPet() const { return Pet().Active() && Pet().OwnerId() == Stores().world.PlayerId(); }
   bool PlayerIsAlive() const { return Stores().world.Player() && !Stores().world.Player()->dead; }
   bool PetCanAct() const;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "services/skill_enchant/effect_lines.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/outstanding.h"
-#include "state/skill_enchant/skill_enchant_state.h"
+#include "state/skill_enchant/skill_enchant_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -18,7 +18,7 @@ class SkillEnchantWindow final : public GameWindow {
   // Does nothing for a skill that cannot be enchanted, and while a request is outstanding.
   Task<> OpenSkillEnchantment(const KnownSkill& skill);
 
-  MainSkillEnchantState store;
+  SkillEnchantStore store;
 
  private:
   using Parent = ToolkitUI::Parent;

@@ -4,7 +4,7 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "services/skill_learning/skill_learning_window.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 

@@ -182,7 +182,7 @@ void SkillAcquisitionWindow::PumpSkillPricePrefetch() {
   for (const MainSkillOffer& offer : store.Offers()) {
     const bool unknown = offer.CanRequestInfo() && offer.requirementCount > 0 && offer.requirements.empty() &&
                          !store.KnownRequirements(offer.skillId, offer.level);
-    if (!unknown || !prefetchTried.insert(MainSkillAcquisitionState::Key(offer.skillId, offer.level)).second ||
+    if (!unknown || !prefetchTried.insert(SkillAcquisitionStore::Key(offer.skillId, offer.level)).second ||
         !store.BeginPrefetch(offer.skillId, offer.level))
       continue;
     prefetch = {offer.skillId, offer.level};

@@ -4,7 +4,7 @@
 
 #include "runtime/event.h"
 #include "state/outstanding.h"
-#include "state/skill_learning/skill_learning_state.h"
+#include "state/skill_learning/skill_learning_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -22,7 +22,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   // To be called before a list is requested: the player wants to see it, even if he has closed this window before.
   void ExpectList(int acquireType);
 
-  MainSkillAcquisitionState store;
+  SkillAcquisitionStore store;
 
  private:
   enum class Wait { None, Details, Verdict };

@@ -5,8 +5,8 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> PreviewMerchantItems(GameSession& session, const MainMerchantPreviewState& state,
-                                       MainMerchantPreviewState::Selection selected) {
+inline Task<bool> PreviewMerchantItems(GameSession& session, const MerchantPreviewStore& state,
+                                       MerchantPreviewStore::Selection selected) {
   return session.SendWorld(MainMerchantPreviewRequests::Preview(state, selected));
 }
 

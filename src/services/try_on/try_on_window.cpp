@@ -53,7 +53,7 @@ void MerchantPreviewWindow::Key(ViewKey& key) const {
 
 void MerchantPreviewWindow::Toggle(std::int32_t itemId) {
   if (!store.Editable()) return;
-  if (selection.erase(itemId) == 0 && selection.size() < MainMerchantPreviewState::MaximumSelection)
+  if (selection.erase(itemId) == 0 && selection.size() < MerchantPreviewStore::MaximumSelection)
     selection.insert(itemId);
   trying = {};
 }

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "services/try_on/merchant_portrait.h"
-#include "state/try_on/try_on_state.h"
+#include "state/try_on/try_on_store.h"
 #include "ui/presses/second_press.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
@@ -16,7 +16,7 @@ class MerchantPreviewWindow final : public GameWindow {
  public:
   using GameWindow::GameWindow;
 
-  MainMerchantPreviewState store;
+  MerchantPreviewStore store;
 
   // Without a factory, the result is shown only as a list.
   std::function<std::unique_ptr<MerchantPortrait>()> MerchantPreviewFactory;

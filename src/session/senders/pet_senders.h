@@ -5,28 +5,28 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> UsePetItem(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+inline Task<bool> UsePetItem(GameSession& session, const PetStore& state, std::int32_t owner, std::int64_t epoch,
                              std::int32_t item) {
   return session.SendWorld(MainPetRequests::Use(state, owner, epoch, item));
 }
 
-inline Task<bool> GivePetItem(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
-                              const InventorySkillsState& inventory, std::int32_t item, std::int64_t count) {
+inline Task<bool> GivePetItem(GameSession& session, const PetStore& state, std::int32_t owner, std::int64_t epoch,
+                              const InventorySkillsStore& inventory, std::int32_t item, std::int64_t count) {
   return session.SendWorld(MainPetRequests::Give(state, owner, epoch, inventory, item, count));
 }
 
-inline Task<bool> TakePetItem(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+inline Task<bool> TakePetItem(GameSession& session, const PetStore& state, std::int32_t owner, std::int64_t epoch,
                               std::int32_t item, std::int64_t count) {
   return session.SendWorld(MainPetRequests::Take(state, owner, epoch, item, count));
 }
 
-inline Task<bool> NamePet(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+inline Task<bool> NamePet(GameSession& session, const PetStore& state, std::int32_t owner, std::int64_t epoch,
                           std::string_view name) {
   return session.SendWorld(MainPetRequests::Name(state, owner, epoch, name));
 }
 
-inline Task<bool> CommandPet(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
-                             const InventorySkillsState& actions, PetCommand command, bool control) {
+inline Task<bool> CommandPet(GameSession& session, const PetStore& state, std::int32_t owner, std::int64_t epoch,
+                             const InventorySkillsStore& actions, PetCommand command, bool control) {
   return session.SendWorld(MainPetRequests::Command(state, owner, epoch, actions, command, control));
 }
 

@@ -27,7 +27,7 @@ inline Task<bool> AnswerDoor(GameSession& session, const MainDoorConfirmation& c
   return session.SendWorld(confirmation.Answer(accept));
 }
 
-inline Task<bool> SyncCinema(GameSession& session) { return session.SendWorld(MainCinemaState::SyncRequest()); }
+inline Task<bool> SyncCinema(GameSession& session) { return session.SendWorld(CinemaStore::SyncRequest()); }
 
 inline Task<bool> Ping(GameSession& session) { return session.SendWorld(SessionRequests::Ping()); }
 

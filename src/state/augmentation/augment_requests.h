@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/augmentation/augment_state.h"
+#include "state/augmentation/augment_store.h"
 #include "state/requests.h"
 
 namespace orvessa {

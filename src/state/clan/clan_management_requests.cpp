@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-using State = MainClanManagementState;
+using State = ClanManagementStore;
 
 constexpr std::int32_t ChangePrivileges = 2;
 

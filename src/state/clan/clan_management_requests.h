@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/clan/clan_management_state.h"
+#include "state/clan/clan_management_store.h"
 
 namespace orvessa {
 
@@ -38,14 +38,13 @@ struct MainClanManagementRequests {
 
   static Bytes Query(const MainClanQuery& query);
 
-  static MainClanReview Invite(const MainClanManagementState& state, std::int32_t targetId, std::int32_t unit);
-  static MainClanReview Leave(const MainClanManagementState& state);
-  static MainClanReview Expel(const MainClanManagementState& state, std::string_view name);
-  static MainClanReview MemberRank(const MainClanManagementState& state, std::string_view name, std::int32_t rank);
-  static MainClanReview RankPrivileges(const MainClanManagementState& state, std::int32_t rank,
-                                       std::int32_t privileges);
+  static MainClanReview Invite(const ClanManagementStore& state, std::int32_t targetId, std::int32_t unit);
+  static MainClanReview Leave(const ClanManagementStore& state);
+  static MainClanReview Expel(const ClanManagementStore& state, std::string_view name);
+  static MainClanReview MemberRank(const ClanManagementStore& state, std::string_view name, std::int32_t rank);
+  static MainClanReview RankPrivileges(const ClanManagementStore& state, std::int32_t rank, std::int32_t privileges);
   // Repeats the review with the current state, and builds its request only if the review is still the same.
-  static Bytes Confirm(const MainClanManagementState& state, const MainClanReview& review);
+  static Bytes Confirm(const ClanManagementStore& state, const MainClanReview& review);
 };
 
 }  // namespace orvessa

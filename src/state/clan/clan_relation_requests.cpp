@@ -2,7 +2,7 @@
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
-#include "state/clan/clan_management_state.h"
+#include "state/clan/clan_management_store.h"
 #include "state/requests.h"
 
 namespace orvessa {

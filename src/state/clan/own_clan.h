@@ -10,7 +10,7 @@ namespace orvessa {
 using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<MainClan>>;  // by type
 using PledgeInfoMap = OrderedMap<std::int64_t, MainPledgeInfo>;    // by key, the oldest first
 
-// The clan side of MainSocialState: the player's clan, and the clans that were looked up. Readers are expected right
+// The clan side of SocialStore: the player's clan, and the clans that were looked up. Readers are expected right
 // after the opcode. A DataError leaves everything unchanged.
 class OwnClan {
  public:

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "state/combat/combat_opcodes.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
 #include "state/world/world_state.h"
@@ -96,7 +96,7 @@ AttackPresentationKind MainCombatPresentation::AttackKind(const ServerAttack& at
   return bowAttacker && bowAttacker(actor) ? AttackPresentationKind::Bow : AttackPresentationKind::Simple;
 }
 
-bool MainCombatPresentation::Observe(WorldState& world, const CombatState* combat, ByteSpan packet, double now,
+bool MainCombatPresentation::Observe(WorldState& world, const CombatStore* combat, ByteSpan packet, double now,
                                      double ageSeconds) {
   if (packet.empty()) throw ArgumentError("Combat presentation input", "packet");
   IndexWorld(world);
@@ -145,7 +145,7 @@ void MainCombatPresentation::ObserveLifecycle(const Moment& at, int opcode) {
   targetedBy.Forget(id);
 }
 
-bool MainCombatPresentation::ObserveCombat(const Moment& at, const CombatState& combat, int opcode) {
+bool MainCombatPresentation::ObserveCombat(const Moment& at, const CombatStore& combat, int opcode) {
   if (seen.combat != combat.Identity()) seen = {combat.Identity()};
   const SkillEvents& skills = combat.skills;
   if (opcode == CombatOpcode::Attack && TakeRevision(seen.attack, combat.AttackRevision())) {

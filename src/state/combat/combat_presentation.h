@@ -12,7 +12,7 @@
 
 namespace orvessa {
 
-class CombatState;
+class CombatStore;
 class WorldState;
 
 // The abnormal states that are shown on an actor.
@@ -34,7 +34,7 @@ class MainCombatPresentation {
 
   // To be called with every packet after the stores have applied it. Returns true for a combat event that had not been
   // presented yet. `combat` may be null.
-  bool Observe(WorldState& world, const CombatState* combat, ByteSpan packet, double now, double ageSeconds);
+  bool Observe(WorldState& world, const CombatStore* combat, ByteSpan packet, double now, double ageSeconds);
 
   // Takes the oldest cue. When the queue is full, a new cue replaces the oldest.
   std::optional<CombatCue> TryCue();
@@ -70,7 +70,7 @@ class MainCombatPresentation {
 
   bool ObserveActors(const Moment& at, ByteSpan packet);
   void ObserveLifecycle(const Moment& at, int opcode);
-  bool ObserveCombat(const Moment& at, const CombatState& combat, int opcode);
+  bool ObserveCombat(const Moment& at, const CombatStore& combat, int opcode);
   void PresentAttack(const Moment& at, const ServerAttack& attack);
   void PresentUse(const Moment& at, const ServerSkillUse& use);
   void PresentLaunch(const Moment& at, const ServerSkillLaunch& launch);

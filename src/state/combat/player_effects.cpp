@@ -73,14 +73,14 @@ std::int32_t PlayerEffect::RemainingSeconds(double now) const {
   return std::max(0, TruncateTo<std::int32_t>(std::ceil(durationSeconds - std::max(0.0, now - receivedAt))));
 }
 
-bool PlayerEffectsState::ApplyAt(ByteSpan packet, double now, double ageSeconds) {
+bool PlayerEffectsStore::ApplyAt(ByteSpan packet, double now, double ageSeconds) {
   const int key = PacketKey(packet);
   if (key == CombatOpcode::PlayerEffects) ApplyList(packet, Arrival(now, ageSeconds));
   if (key == CombatOpcode::ShortBuff) ApplyShortBuff(packet, Arrival(now, ageSeconds));
   return key == CombatOpcode::PlayerEffects || key == CombatOpcode::ShortBuff;
 }
 
-void PlayerEffectsState::ApplyList(ByteSpan packet, double receivedAt) {
+void PlayerEffectsStore::ApplyList(ByteSpan packet, double receivedAt) {
   WireReader reader = BodyOf(packet);
   const int count = reader.H();
   Require(packet.size() <= MaximumPacketSize && HoldsEffects(reader, count), "Invalid player effect count");
@@ -90,7 +90,7 @@ void PlayerEffectsState::ApplyList(ByteSpan packet, double receivedAt) {
   Publish();
 }
 
-void PlayerEffectsState::ApplyShortBuff(ByteSpan packet, double receivedAt) {
+void PlayerEffectsStore::ApplyShortBuff(ByteSpan packet, double receivedAt) {
   if (packet.size() != ShortBuffSize) return;
   WireReader reader = BodyOf(packet);
   std::optional<PlayerEffect> next = ReadSkill(reader, receivedAt);
@@ -101,20 +101,20 @@ void PlayerEffectsState::ApplyShortBuff(ByteSpan packet, double receivedAt) {
   Publish();
 }
 
-void PlayerEffectsState::Publish() {
+void PlayerEffectsStore::Publish() {
   EffectList all = listed;
   if (shortBuff) all.insert(all.begin(), *shortBuff);
   effects = std::make_shared<const EffectList>(std::move(all));
   ++revision;
 }
 
-void PlayerEffectsState::Reset() {
+void PlayerEffectsStore::Reset() {
   listed.clear();
   shortBuff.reset();
   Publish();
 }
 
-bool PartyEffectsState::ApplyAt(ByteSpan packet, double now, double ageSeconds) {
+bool PartyEffectsStore::ApplyAt(ByteSpan packet, double now, double ageSeconds) {
   if (PacketKey(packet) != CombatOpcode::PartyEffects) return false;
   WireReader reader = BodyOf(packet);
   const std::int32_t kind = reader.D(), id = reader.D(), count = reader.D();
@@ -131,20 +131,20 @@ bool PartyEffectsState::ApplyAt(ByteSpan packet, double now, double ageSeconds) 
   return true;
 }
 
-const PartyEffectsState::Member* PartyEffectsState::TryGet(std::int32_t objectId) const {
+const PartyEffectsStore::Member* PartyEffectsStore::TryGet(std::int32_t objectId) const {
   const auto found = members.find(objectId);
   return found == members.end() ? nullptr : &found->second;
 }
 
-void PartyEffectsState::Retain(const std::function<bool(std::int32_t)>& keep) {
+void PartyEffectsStore::Retain(const std::function<bool(std::int32_t)>& keep) {
   if (std::erase_if(members, [&](const auto& entry) { return !keep(entry.first); }) > 0) ++revision;
 }
 
-void PartyEffectsState::Reset() {
+void PartyEffectsStore::Reset() {
   Retain([](std::int32_t) { return false; });
 }
 
-bool PlayerConditionsState::Apply(ByteSpan packet) {
+bool PlayerConditionsStore::Apply(ByteSpan packet) {
   if (PacketKey(packet) != CombatOpcode::Conditions) return false;
   if (packet.size() < SmallestConditionsSize) return true;
   WireReader reader = BodyOf(packet);
@@ -160,12 +160,12 @@ bool PlayerConditionsState::Apply(ByteSpan packet) {
   return true;
 }
 
-void PlayerConditionsState::Reset() {
+void PlayerConditionsStore::Reset() {
   values = {};
   ++revision;
 }
 
-void PlayerConditionsState::AppendPenalties(EffectList& target) const {
+void PlayerConditionsStore::AppendPenalties(EffectList& target) const {
   if (values.weaponGrade || values.armorGrade > 0) target.push_back(PlayerEffect::Condition(GradePenaltySkill, 1));
   if (values.weight > 0) target.push_back(PlayerEffect::Condition(WeightPenaltySkill, values.weight));
 }

@@ -36,9 +36,9 @@ struct PlayerEffect {
 using EffectList = std::vector<PlayerEffect>;
 
 // The effects on the own character. A list that only repeats the server's countdown is not published again.
-class PlayerEffectsState {
+class PlayerEffectsStore {
  public:
-  explicit PlayerEffectsState(Clock& clock = Clock::System()) : clock(&clock) {}
+  explicit PlayerEffectsStore(Clock& clock = Clock::System()) : clock(&clock) {}
 
   // Current time of the clock that RemainingSeconds expects.
   double Now() const { return clock->Now(); }
@@ -51,7 +51,7 @@ class PlayerEffectsState {
   const Snapshot<EffectList>& Effects() const { return effects; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const PlayerEffectsState&) const = default;
+  bool operator==(const PlayerEffectsStore&) const = default;
 
  private:
   void ApplyList(ByteSpan packet, double receivedAt);
@@ -66,7 +66,7 @@ class PlayerEffectsState {
 };
 
 // The effects on the members of the party.
-class PartyEffectsState {
+class PartyEffectsStore {
  public:
   static constexpr std::size_t MaximumMembers = 64;
 
@@ -79,7 +79,7 @@ class PartyEffectsState {
     bool operator==(const Member&) const = default;
   };
 
-  explicit PartyEffectsState(Clock& clock = Clock::System()) : clock(&clock) {}
+  explicit PartyEffectsStore(Clock& clock = Clock::System()) : clock(&clock) {}
 
   bool Apply(ByteSpan packet, double ageSeconds) { return ApplyAt(packet, clock->Now(), ageSeconds); }
   bool ApplyAt(ByteSpan packet, double now, double ageSeconds);
@@ -91,7 +91,7 @@ class PartyEffectsState {
   const Member* TryGet(std::int32_t objectId) const;
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const PartyEffectsState&) const = default;
+  bool operator==(const PartyEffectsStore&) const = default;
 
  private:
   Clock* clock;
@@ -100,7 +100,7 @@ class PartyEffectsState {
 };
 
 // The penalties of the own character.
-class PlayerConditionsState {
+class PlayerConditionsStore {
  public:
   static constexpr std::int32_t GradePenaltySkill = 4267, WeightPenaltySkill = 4270;
 
@@ -115,7 +115,7 @@ class PlayerConditionsState {
   bool ChatBlocked() const { return values.chatBlocked; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const PlayerConditionsState&) const = default;
+  bool operator==(const PlayerConditionsStore&) const = default;
 
  private:
   struct Values {

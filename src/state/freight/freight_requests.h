@@ -3,7 +3,7 @@
 #include <set>
 #include <span>
 
-#include "state/freight/freight_state.h"
+#include "state/freight/freight_store.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -19,7 +19,7 @@ struct MainFreightRequests {
   }
   static Bytes Send(std::int32_t recipientId, std::span<const MainFreightSelection> items) {
     RequireArgument(recipientId >= 1, "recipientId");
-    if (!Between(std::ssize(items), 1, MainFreightState::MaximumItems))
+    if (!Between(std::ssize(items), 1, FreightStore::MaximumItems))
       throw ArgumentError("Invalid freight selection", "items");
     WireWriter writer = BeginRequest(FreightRequest::Send).D(recipientId).D(int(items.size()));
     std::set<std::int32_t> seen;

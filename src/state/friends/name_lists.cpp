@@ -17,7 +17,7 @@ bool ContainsName(const std::vector<std::string>& names, std::string_view name) 
 
 }  // namespace
 
-bool MainBlockListState::Apply(ByteSpan packet) {
+bool BlockListStore::Apply(ByteSpan packet) {
   if (PacketKey(packet) != RelationOpcode::BlockList) return false;
   WireReader reader = BodyOf(packet);
   std::vector<std::string> next;
@@ -34,22 +34,22 @@ bool MainBlockListState::Apply(ByteSpan packet) {
   return true;
 }
 
-bool MainBlockListState::ObserveSystem(std::int32_t id) {
+bool BlockListStore::ObserveSystem(std::int32_t id) {
   if (id != MessageId::BlockingAll && id != MessageId::NotBlockingAll) return false;
   blockingAll = id == MessageId::BlockingAll;
   ++revision;
   return true;
 }
 
-bool MainBlockListState::Contains(std::string_view name) const { return ContainsName(names, name); }
+bool BlockListStore::Contains(std::string_view name) const { return ContainsName(names, name); }
 
-void MainBlockListState::Reset() {
+void BlockListStore::Reset() {
   const std::int64_t next = revision + 1;
   *this = {};
   revision = next;
 }
 
-bool MainContactsState::Apply(ByteSpan packet) {
+bool ContactsStore::Apply(ByteSpan packet) {
   const int key = PacketKey(packet);
   if (key != RelationOpcode::ContactList && key != RelationOpcode::ContactAdded) return false;
   WireReader reader = BodyOf(packet);
@@ -71,9 +71,9 @@ bool MainContactsState::Apply(ByteSpan packet) {
   return true;
 }
 
-bool MainContactsState::Contains(std::string_view name) const { return ContainsName(names, name); }
+bool ContactsStore::Contains(std::string_view name) const { return ContainsName(names, name); }
 
-void MainContactsState::Reset() {
+void ContactsStore::Reset() {
   const std::int64_t next = revision + 1;
   *this = {};
   revision = next;

@@ -18,7 +18,7 @@ struct RelationOpcode {
 };
 
 // The players whose messages the character does not receive.
-class MainBlockListState {
+class BlockListStore {
  public:
   static constexpr int MaximumRows = 1000;
 
@@ -34,7 +34,7 @@ class MainBlockListState {
   bool BlockingAll() const { return blockingAll; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const MainBlockListState&) const = default;
+  bool operator==(const BlockListStore&) const = default;
 
  private:
   std::vector<std::string> names;
@@ -43,7 +43,7 @@ class MainBlockListState {
 };
 
 // The character's address book, which the server keeps. Main thread.
-class MainContactsState {
+class ContactsStore {
  public:
   static constexpr int Capacity = 100, MaximumRows = 400;
 
@@ -56,7 +56,7 @@ class MainContactsState {
   bool Received() const { return received; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const MainContactsState&) const = default;
+  bool operator==(const ContactsStore&) const = default;
 
  private:
   std::vector<std::string> names;

@@ -34,7 +34,7 @@ MainAutoPlaySettings MainAutoPlaySettings::WithActive(bool value) const {
   return copy;
 }
 
-bool MainAutomationState::Apply(ByteSpan packet) {
+bool AutomationStore::Apply(ByteSpan packet) {
   if (WirePacket::Opcode(packet) != WirePacket::ServerExtended) return false;
   WireReader reader = BodyOf(packet);
   if (PacketKey(packet) != InventoryOpcode::AutoPlaySettings) return false;
@@ -56,7 +56,7 @@ bool MainAutomationState::Apply(ByteSpan packet) {
   return true;
 }
 
-void MainAutomationState::Reset() {
+void AutomationStore::Reset() {
   settings = {};
   hasSettings = false;
   ++revision;

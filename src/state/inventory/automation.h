@@ -23,7 +23,7 @@ struct MainAutoPlaySettings {
 };
 
 // The settings that the server has last confirmed.
-class MainAutomationState {
+class AutomationStore {
  public:
   bool Apply(ByteSpan packet);
   void Reset();
@@ -32,7 +32,7 @@ class MainAutomationState {
   bool HasSettings() const { return hasSettings; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const MainAutomationState&) const = default;
+  bool operator==(const AutomationStore&) const = default;
 
  private:
   MainAutoPlaySettings settings;

@@ -2,7 +2,7 @@
 
 #include "runtime/text.h"
 #include "state/inventory/inventory_opcodes.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 #include "state/world/world_requests.h"
@@ -93,7 +93,7 @@ Bytes InventoryItemActions::Crystallize(const InventoryItem& item, std::int64_t 
 }
 
 Bytes MainSupplyRequests::Shot(std::int32_t itemId, std::int32_t group, bool enabled) {
-  RequireArgument(itemId >= 1 && Between(group, 0, InventorySkillsState::LastShotGroup), "itemId");
+  RequireArgument(itemId >= 1 && Between(group, 0, InventorySkillsStore::LastShotGroup), "itemId");
   return BeginRequest(InventoryRequestOpcode::AutoShot).D(itemId).D(enabled).D(group).Bytes();
 }
 

@@ -6,7 +6,7 @@
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 #include "runtime/text_numbers.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/messages/chat.h"
 #include "state/requests.h"
 #include "state/text_parts.h"
@@ -37,7 +37,7 @@ bool IsCell(std::int64_t page, std::int64_t position) {
 // Turns a macro's lines into steps, and follows the target from one line to the next.
 class Compiler {
  public:
-  Compiler(const InventorySkillsState& state, const MacroSurroundings& surroundings)
+  Compiler(const InventorySkillsStore& state, const MacroSurroundings& surroundings)
       : state(state), surroundings(surroundings), target(surroundings.selectedTarget) {}
 
   MacroStep Line(const MacroCommand& command) {
@@ -158,14 +158,14 @@ class Compiler {
     return Skill(found);
   }
 
-  const InventorySkillsState& state;
+  const InventorySkillsStore& state;
   const MacroSurroundings& surroundings;
   std::int32_t target;
 };
 
 }  // namespace
 
-std::vector<MacroStep> MainMacroPlan::Compile(const GameMacro& macro, const InventorySkillsState& state,
+std::vector<MacroStep> MainMacroPlan::Compile(const GameMacro& macro, const InventorySkillsStore& state,
                                               const MacroSurroundings& surroundings) {
   if (!Between(macro.commands.size(), 1, GameMacro::MaximumCommands)) {
     Refuse(L::T("Макрос должен содержать от 1 до 20 строк"));

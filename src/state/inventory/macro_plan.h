@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-class InventorySkillsState;
+class InventorySkillsStore;
 
 enum class MacroOperation : std::int32_t { Delay, Skill, Item, Action, Target, Attack, Chat };
 
@@ -34,7 +34,7 @@ struct MacroSurroundings {
 
 struct MainMacroPlan {
   // Checks every line against what is known now. Throws an ArgumentError whose message is for the player.
-  static std::vector<MacroStep> Compile(const GameMacro& macro, const InventorySkillsState& state,
+  static std::vector<MacroStep> Compile(const GameMacro& macro, const InventorySkillsStore& state,
                                         const MacroSurroundings& surroundings = {});
 };
 

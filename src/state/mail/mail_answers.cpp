@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "state/kept_entries.h"
-#include "state/mail/mail_state.h"
+#include "state/mail/mail_store.h"
 #include "state/messages/message_ids.h"
 
 namespace orvessa {
@@ -49,7 +49,7 @@ std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
 
 }  // namespace
 
-bool MainMailState::Apply(ByteSpan packet, double now) {
+bool MailStore::Apply(ByteSpan packet, double now) {
   std::optional<MainMailPacket> mail = MainMailCodec::TryDecode(packet);
   if (!mail) return false;
   if (mail->kind == MailEvent::Items && mail->part == 2 && Operation() == MailOperation::Items)
@@ -72,15 +72,15 @@ bool MainMailState::Apply(ByteSpan packet, double now) {
 
 // ---- Answers to requests
 
-void MainMailState::Block(MailOperation read) { blockedUntil[read] = operation.sentAt + AnswerSeconds + BlockSeconds; }
+void MailStore::Block(MailOperation read) { blockedUntil[read] = operation.sentAt + AnswerSeconds + BlockSeconds; }
 
-bool MainMailState::WasLate(MailOperation read) {
+bool MailStore::WasLate(MailOperation read) {
   if (blockedUntil.erase(read) == 0) return false;
   ++revision;
   return true;
 }
 
-void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
+void MailStore::ApplyBoard(MainMailPacket mail, double now) {
   const bool inbox = mail.board == MailBoard::Inbox;
   const MailOperation read = inbox ? MailOperation::Inbox : MailOperation::Outbox;
   if (WasLate(read)) {
@@ -123,7 +123,7 @@ void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
   ++revision;
 }
 
-void MainMailState::ApplyDetails(MainMailPacket mail) {
+void MailStore::ApplyDetails(MainMailPacket mail) {
   abandonedDetails.erase({mail.board, mail.details.id});
   const bool inbox = mail.board == MailBoard::Inbox;
   const MailOperation read = inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
@@ -136,7 +136,7 @@ void MainMailState::ApplyDetails(MainMailPacket mail) {
   ++revision;
 }
 
-void MainMailState::ApplyItems(MainMailPacket mail) {
+void MailStore::ApplyItems(MainMailPacket mail) {
   const bool last = mail.part == 2;
   if (IsBlocked(MailOperation::Items)) {
     if (last) WasLate(MailOperation::Items);
@@ -156,7 +156,7 @@ void MainMailState::ApplyItems(MainMailPacket mail) {
   ++revision;
 }
 
-void MainMailState::ApplyFee(const MainMailPacket& mail) {
+void MailStore::ApplyFee(const MainMailPacket& mail) {
   if (WasLate(MailOperation::Fee) || Operation() != MailOperation::Fee) return;
   operation.End();
   if (active && itemsReady && quotedSelection == selectionRevision) {
@@ -169,13 +169,13 @@ void MainMailState::ApplyFee(const MainMailPacket& mail) {
 
 // ---- Changes of letters
 
-void MainMailState::EndMutation() {
+void MailStore::EndMutation() {
   if (IsMutation(Operation())) operation.End();
   uncertain = MailOperation::None;
   expectedIds.clear();
 }
 
-void MainMailState::ApplySent(bool success) {
+void MailStore::ApplySent(bool success) {
   const bool awaited = Mutation() == MailOperation::Send, late = std::exchange(unconfirmedLetter, false);
   if (!awaited && !late) return;
   if (awaited) EndMutation();
@@ -194,7 +194,7 @@ void MainMailState::ApplySent(bool success) {
   view = MailView::Board;
 }
 
-void MainMailState::ApplyChanges(const MainMailPacket& mail) {
+void MailStore::ApplyChanges(const MainMailPacket& mail) {
   const bool inbox = mail.board == MailBoard::Inbox;
   Require(removedInboxIds.size() <= MostSmallEntries, "More deleted letters than are ever kept");
   const MailOperation mutation = Mutation();
@@ -224,7 +224,7 @@ void MainMailState::ApplyChanges(const MainMailPacket& mail) {
 }
 
 // Looks in a new list for the outcome of a change that had no answer.
-void MainMailState::Reconcile(MailBoard which) {
+void MailStore::Reconcile(MailBoard which) {
   const MailOperation mutation = Mutation();
   if (mutation == MailOperation::None || mutation == MailOperation::Send || which != actionBoard) return;
   const bool receiving = mutation == MailOperation::Receive;
@@ -237,7 +237,7 @@ void MainMailState::Reconcile(MailBoard which) {
                            : L::T("Сервер обновил список: выбранных писем в нём больше нет."));
 }
 
-void MainMailState::CompleteAction(std::string text) {
+void MailStore::CompleteAction(std::string text) {
   EndMutation();
   details.reset();
   detailReady = itemsReady = false;
@@ -247,14 +247,14 @@ void MainMailState::CompleteAction(std::string text) {
 
 // ---- Notices of the server
 
-void MainMailState::InboxIsStale() {
+void MailStore::InboxIsStale() {
   toldUnread.reset();
   inboxUnreadCurrent = false;
   refreshInbox = true;
   ++inboxNotices;
 }
 
-void MainMailState::ApplyArrival(bool arrived) {
+void MailStore::ApplyArrival(bool arrived) {
   arrivalNotice = arrived;
   if (arrived) {
     InboxIsStale();
@@ -263,7 +263,7 @@ void MainMailState::ApplyArrival(bool arrived) {
   ++revision;
 }
 
-void MainMailState::ApplyUnread(std::int32_t count) {
+void MailStore::ApplyUnread(std::int32_t count) {
   ++inboxNotices;
   toldUnread = count;
   if (unreadCount != count) inboxUnreadCurrent = false;
@@ -273,12 +273,12 @@ void MainMailState::ApplyUnread(std::int32_t count) {
   ++revision;
 }
 
-std::int32_t MainMailState::UnreadInInbox() const {
+std::int32_t MailStore::UnreadInInbox() const {
   const auto unread = [this](const MainMailEntry& entry) { return entry.unread && IsCurrent(&entry); };
   return std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
 }
 
-void MainMailState::CountUnread() {
+void MailStore::CountUnread() {
   if (!inboxUnreadCurrent) return;
   const std::int32_t count = UnreadInInbox();
   revision += unreadCount != count;
@@ -286,7 +286,7 @@ void MainMailState::CountUnread() {
   arrivalNotice = count > 0;
 }
 
-void MainMailState::AdvanceClock(double now) {
+void MailStore::AdvanceClock(double now) {
   if (!clockSetAt) return;
   const std::int64_t next = clockSeconds + std::int64_t(std::max(0.0, std::floor(now - *clockSetAt)));
   if (next <= serverTime) return;
@@ -300,7 +300,7 @@ void MainMailState::AdvanceClock(double now) {
 }
 
 // The loaded list of items stays in use. Items that have arrived since then appear in the next one.
-void MainMailState::ObserveInventory(const Snapshot<ItemMap>& bag) {
+void MailStore::ObserveInventory(const Snapshot<ItemMap>& bag) {
   const Snapshot<ItemMap> before = std::exchange(inventory, bag);
   if (!before || before == bag) return;
   ++inventoryRevision;
@@ -312,7 +312,7 @@ void MainMailState::ObserveInventory(const Snapshot<ItemMap>& bag) {
   DropWhatIsGone();
 }
 
-void MainMailState::DropWhatIsGone() {
+void MailStore::DropWhatIsGone() {
   // Items of a letter that is being sent have left the bag, too, but must stay selected.
   if (!itemsReady || Mutation() == MailOperation::Send) return;
   const auto isGone = [this](const auto& chosen) {
@@ -327,7 +327,7 @@ void MainMailState::DropWhatIsGone() {
 
 // ---- Failures and refusals
 
-void MainMailState::Observe(double now) {
+void MailStore::Observe(double now) {
   AdvanceClock(now);
   const auto isOver = [now](const auto& entry) { return entry.second <= now; };
   if (std::erase_if(blockedUntil, isOver) + std::erase_if(abandonedDetails, isOver) > 0) ++revision;
@@ -335,13 +335,13 @@ void MainMailState::Observe(double now) {
     Fail(generation, L::T("Ответ задерживается. Обновите список; результат отправленного действия пока неизвестен."));
 }
 
-void MainMailState::GiveUp(std::string text) {
+void MailStore::GiveUp(std::string text) {
   operation.End();
   notice = std::move(text);
   ++revision;
 }
 
-void MainMailState::Fail(std::int64_t failed, std::string text) {
+void MailStore::Fail(std::int64_t failed, std::string text) {
   if (failed != generation || !Pending()) return;
   const MailOperation given = Operation();
   if (std::exchange(passiveInbox, false)) {
@@ -363,7 +363,7 @@ void MainMailState::Fail(std::int64_t failed, std::string text) {
   GiveUp(std::move(text));
 }
 
-void MainMailState::Refuse(std::int64_t refused, std::string text) {
+void MailStore::Refuse(std::int64_t refused, std::string text) {
   if (refused != generation || !Pending()) return;
   passiveInbox = false;
   expectedIds.clear();
@@ -372,7 +372,7 @@ void MainMailState::Refuse(std::int64_t refused, std::string text) {
   ++revision;
 }
 
-void MainMailState::ServerMessage(const MainSystemMessage& message) {
+void MailStore::ServerMessage(const MainSystemMessage& message) {
   if (!Busy()) return;
   std::optional<std::string> text = AnswerText(Refusals, message.id);
   if (!text) return;

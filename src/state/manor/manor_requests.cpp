@@ -47,7 +47,7 @@ Bytes MainManorRequests::SellCrop(const MainManorRow& row, std::int64_t count) {
 Bytes MainManorRequests::Settings(std::int32_t manorId, const std::vector<MainManorSetting>& source,
                                   const std::vector<MainManorSettingValue>& values, bool crops) {
   RequireArgumentIs(
-      manorId > 0 && Between(std::ssize(source), 1, MainManorState::MaximumRows) && values.size() == source.size(),
+      manorId > 0 && Between(std::ssize(source), 1, ManorStore::MaximumRows) && values.size() == source.size(),
       "Complete manor settings required");
   std::set<std::int32_t> left;
   for (const MainManorSetting& row : source)

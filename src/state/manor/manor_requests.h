@@ -4,7 +4,7 @@
 
 #include "measure/base.h"
 #include "runtime/bytes.h"
-#include "state/manor/manor_state.h"
+#include "state/manor/manor_store.h"
 
 namespace orvessa {
 

@@ -73,23 +73,23 @@ MainChatMessage MainChatMessage::Decode(ByteSpan packet) {
   return line;
 }
 
-Snapshot<MainChatMessage> MainChatState::Apply(ByteSpan packet) { return Append(MainChatMessage::Decode(packet)); }
+Snapshot<MainChatMessage> ChatStore::Apply(ByteSpan packet) { return Append(MainChatMessage::Decode(packet)); }
 
-Snapshot<MainSystemMessage> MainChatState::ApplySystem(ByteSpan packet) {
+Snapshot<MainSystemMessage> ChatStore::ApplySystem(ByteSpan packet) {
   MainSystemMessage message = MainSystemMessage::Decode(packet);
   const auto line =
       Append({.channel = ChatChannel::System, .systemMessageId = message.id, .system = std::move(message)});
   return {line, &*line->system};
 }
 
-Snapshot<MainChatMessage> MainChatState::Append(MainChatMessage message) {
+Snapshot<MainChatMessage> ChatStore::Append(MainChatMessage message) {
   messages.push_back(std::make_shared<const MainChatMessage>(std::move(message)));
   if (messages.size() > MaximumLines) messages.pop_front();
   ++revision;
   return messages.back();
 }
 
-void MainChatState::Reset() {
+void ChatStore::Reset() {
   messages.clear();
   ++revision;
 }

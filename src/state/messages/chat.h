@@ -46,7 +46,7 @@ struct MainChatMessage {
 };
 
 // The newest lines of the chat, oldest first.
-class MainChatState {
+class ChatStore {
  public:
   static constexpr std::size_t MaximumLines = 200;
 
@@ -59,7 +59,7 @@ class MainChatState {
   const std::deque<Snapshot<MainChatMessage>>& Messages() const { return messages; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const MainChatState&) const = default;
+  bool operator==(const ChatStore&) const = default;
 
  private:
   std::deque<Snapshot<MainChatMessage>> messages;

@@ -103,23 +103,23 @@ bool MainCinemaFrame::AllowedUrl(std::string_view text) {
          uri->Port() == HttpsPort && uri->UserInfo().empty() && uri->Fragment().empty();
 }
 
-bool MainCinemaState::InRange(WorldPosition point, WorldPosition centre, double radius) {
+bool CinemaStore::InRange(WorldPosition point, WorldPosition centre, double radius) {
   return SquaredDistance(point, centre) < radius * radius;
 }
 
-Bytes MainCinemaState::SyncRequest() {
+Bytes CinemaStore::SyncRequest() {
   return BeginRequest(MessageRequestOpcode::Bypass).S("voiced_dunmartv sync 2").Bytes();
 }
 
-void MainCinemaState::ObserveStatic(const MainDoorPacket& packet) {
+void CinemaStore::ObserveStatic(const MainDoorPacket& packet) {
   if (!packet.IsDoor() && packet.permanentId == PermanentId) objectId = packet.targetable ? packet.objectId : 0;
 }
 
-void MainCinemaState::Removed(std::int32_t id) {
+void CinemaStore::Removed(std::int32_t id) {
   if (id == objectId) objectId = 0;
 }
 
-bool MainCinemaState::Accept(MainCinemaFrame next, double now, double packetAge) {
+bool CinemaStore::Accept(MainCinemaFrame next, double now, double packetAge) {
   if (!std::isfinite(now) || !IsMagnitude(packetAge) || packetAge >= FreshSeconds) return false;
   if (frame && frame->session == next.session && frame->revision > next.revision) return false;
   frame = std::move(next);
@@ -127,13 +127,13 @@ bool MainCinemaState::Accept(MainCinemaFrame next, double now, double packetAge)
   return true;
 }
 
-bool MainCinemaState::CanInteract(WorldPosition point) const {
+bool CinemaStore::CanInteract(WorldPosition point) const {
   return objectId >= 1 && InRange(point, InteractionPosition, InteractionRange);
 }
 
-bool MainCinemaState::Fresh(double now) const { return frame && now >= receivedAt && now - receivedAt < FreshSeconds; }
+bool CinemaStore::Fresh(double now) const { return frame && now >= receivedAt && now - receivedAt < FreshSeconds; }
 
-double MainCinemaState::PositionSeconds(double now) const {
+double CinemaStore::PositionSeconds(double now) const {
   if (!frame) return 0;
   const double elapsed = frame->Playing() ? std::max(0.0, now - receivedAt) : 0;
   return std::min(frame->durationMs / 1000.0, frame->positionMs / 1000.0 + elapsed);

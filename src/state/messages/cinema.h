@@ -32,7 +32,7 @@ struct MainCinemaFrame {
 };
 
 // The newest frame and the screen's object. Main thread only.
-class MainCinemaState {
+class CinemaStore {
  public:
   static constexpr std::int32_t PermanentId = 22220910;
   static constexpr WorldPosition ScreenPosition{82564, 147460, -3312}, InteractionPosition{82546, 147479, -3299};

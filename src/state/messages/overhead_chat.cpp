@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "runtime/text.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "state/messages/chat.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "state/world/world_state.h"
 
 namespace orvessa {
 
-std::string OverheadChatState::Shorten(std::string_view text) {
+std::string OverheadChatStore::Shorten(std::string_view text) {
   std::string spaced;
   for (const char32_t sign : CodePoints(text)) {
     const bool gap = IsWhiteSpace(sign) || IsControl(sign);
@@ -22,7 +22,7 @@ std::string OverheadChatState::Shorten(std::string_view text) {
   return Concat(TrimEnd(line.substr(0, signs[MaximumCharacters - 1].data() - line.data())), "…");
 }
 
-bool OverheadChatState::Allowed(std::int32_t objectId, std::int32_t channel) const {
+bool OverheadChatStore::Allowed(std::int32_t objectId, std::int32_t channel) const {
   if (objectId <= 0 || world.PlayerId() <= 0) return false;
   if (objectId == world.PlayerId()) return true;
   switch (channel) {
@@ -37,7 +37,7 @@ bool OverheadChatState::Allowed(std::int32_t objectId, std::int32_t channel) con
   }
 }
 
-void OverheadChatState::Receive(const MainChatMessage& message, double now, double ageSeconds) {
+void OverheadChatStore::Receive(const MainChatMessage& message, double now, double ageSeconds) {
   if (!message.playerSpeaker || message.system || message.systemMessageId != 0) return;
   if (!Allowed(message.objectId, message.channel) || !std::isfinite(now + ageSeconds)) return;
   std::string text = Shorten(message.text);
@@ -49,14 +49,14 @@ void OverheadChatState::Receive(const MainChatMessage& message, double now, doub
 }
 
 // Drops the bubble that would end first, but never the player's own.
-void OverheadChatState::DropSoonest() {
+void OverheadChatStore::DropSoonest() {
   const auto end = [this](const auto& entry) {
     return entry.first == world.PlayerId() ? INFINITY : entry.second.expires;
   };
   entries.Remove(std::int32_t(std::ranges::min_element(entries, {}, end)->first));
 }
 
-bool OverheadChatState::StillMeant(std::int32_t objectId, const Entry& entry) const {
+bool OverheadChatStore::StillMeant(std::int32_t objectId, const Entry& entry) const {
   if (!Allowed(objectId, entry.channel)) return false;
   if (objectId == world.PlayerId()) return true;
   if (entry.channel == ChatChannel::Party) return entry.partyEpoch == party.OwnerEpoch();
@@ -64,14 +64,14 @@ bool OverheadChatState::StillMeant(std::int32_t objectId, const Entry& entry) co
   return !ofTheClan || entry.clanId == social.OwnClanId(world);
 }
 
-const std::string* OverheadChatState::TryGet(std::int32_t objectId, double now) {
+const std::string* OverheadChatStore::TryGet(std::int32_t objectId, double now) {
   const Entry* entry = entries.Find(objectId);
   if (entry && now < entry->expires && StillMeant(objectId, *entry)) return &entry->text;
   entries.Remove(objectId);
   return nullptr;
 }
 
-void OverheadChatState::Prune(double now) {
+void OverheadChatStore::Prune(double now) {
   entries.RemoveIf([now](std::int32_t, const Entry& entry) { return entry.expires <= now; });
 }
 

@@ -9,19 +9,19 @@
 
 namespace orvessa {
 
-class MainPartyState;
-class MainSocialState;
+class PartyStore;
+class SocialStore;
 class WorldState;
 struct MainChatMessage;
 
 // The last line of each player nearby, for the bubble over his head.
-class OverheadChatState {
+class OverheadChatStore {
  public:
   static constexpr double LifetimeSeconds = 5;
   static constexpr std::size_t MaximumCharacters = 60, MaximumSpeakers = 128;
 
   // The stores decide whose lines are shown. They must outlive this object.
-  OverheadChatState(const WorldState& world, const MainPartyState& party, const MainSocialState& social)
+  OverheadChatStore(const WorldState& world, const PartyStore& party, const SocialStore& social)
       : world(world), party(party), social(social) {}
 
   void Receive(const MainChatMessage& message, double now, double ageSeconds);
@@ -46,8 +46,8 @@ class OverheadChatState {
   void DropSoonest();
 
   const WorldState& world;
-  const MainPartyState& party;
-  const MainSocialState& social;
+  const PartyStore& party;
+  const SocialStore& social;
   OrderedMap<std::int32_t, Entry> entries;
 };
 

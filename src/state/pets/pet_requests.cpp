@@ -1,7 +1,7 @@
 #include "state/pets/pet_requests.h"
 
 #include "runtime/text.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/pets/pet_opcodes.h"
 #include "state/requests.h"
 #include "state/world/world_requests.h"
@@ -14,12 +14,12 @@ void RequireState(bool holds, const char* message) {
   if (!holds) throw InvalidOperationError(message);
 }
 
-const MainPetInfo& Owned(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch) {
+const MainPetInfo& Owned(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
   RequireState(state.IsCurrent(ownerId, epoch), "Pet owner or session changed");
   return *state.Info();
 }
 
-const MainPetInfo& OwnedWithInventory(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch) {
+const MainPetInfo& OwnedWithInventory(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
   const MainPetInfo& info = Owned(state, ownerId, epoch);
   RequireState(info.IsPet() && state.InventoryKnown(), "Pet inventory has not been received");
   return info;
@@ -34,29 +34,28 @@ void RequireItem(const ItemMap& items, std::int32_t objectId, std::int64_t count
 
 }  // namespace
 
-Bytes MainPetRequests::Use(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
+Bytes MainPetRequests::Use(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
   RequireAlive(OwnedWithInventory(state, ownerId, epoch));
   RequireItem(*state.Items(), objectId, 1);
   return BeginRequest(PetRequestOpcode::UsePetItem).D(objectId).Bytes();
 }
 
-Bytes MainPetRequests::Give(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
-                            const InventorySkillsState& inventory, std::int32_t objectId, std::int64_t count) {
+Bytes MainPetRequests::Give(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+                            const InventorySkillsStore& inventory, std::int32_t objectId, std::int64_t count) {
   RequireAlive(OwnedWithInventory(state, ownerId, epoch));
   RequireState(inventory.EquipmentOwner() == ownerId, "Player inventory owner has not been confirmed");
   RequireItem(*inventory.Items(), objectId, count);
   return BeginRequest(PetRequestOpcode::GivePetItem).D(objectId).Q(count).Bytes();
 }
 
-Bytes MainPetRequests::Take(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
+Bytes MainPetRequests::Take(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
                             std::int64_t count) {
   OwnedWithInventory(state, ownerId, epoch);
   RequireItem(*state.Items(), objectId, count);
   return BeginRequest(PetRequestOpcode::TakePetItem).D(objectId).Q(count).D(0).Bytes();
 }
 
-Bytes MainPetRequests::Name(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
-                            std::string_view name) {
+Bytes MainPetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name) {
   const MainPetInfo& info = Owned(state, ownerId, epoch);
   if (!info.IsPet() || !info.name.empty() || !Between(Length16(name), 1, MaximumNameLength) ||
       name.find('\0') != std::string_view::npos) {
@@ -65,8 +64,8 @@ Bytes MainPetRequests::Name(const MainPetState& state, std::int32_t ownerId, std
   return BeginRequest(PetRequestOpcode::NamePet).S(name).Bytes();
 }
 
-Bytes MainPetRequests::Command(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
-                               const InventorySkillsState& actions, PetCommand command, bool control) {
+Bytes MainPetRequests::Command(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+                               const InventorySkillsStore& actions, PetCommand command, bool control) {
   const MainPetInfo& info = Owned(state, ownerId, epoch);
   RequireAlive(info);
   const std::int32_t id = CommandId(info, command);

@@ -3,11 +3,11 @@
 #include <cstdint>
 #include <string_view>
 
-#include "state/pets/pet_state.h"
+#include "state/pets/pet_store.h"
 
 namespace orvessa {
 
-class InventorySkillsState;
+class InventorySkillsStore;
 
 enum class PetCommand : std::int32_t { Follow, Attack, Stop, Return, Mount };
 
@@ -16,14 +16,14 @@ enum class PetCommand : std::int32_t { Follow, Attack, Stop, Return, Mount };
 struct MainPetRequests {
   static constexpr int MaximumNameLength = 16;
 
-  static Bytes Use(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId);
-  static Bytes Give(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
-                    const InventorySkillsState& inventory, std::int32_t objectId, std::int64_t count);
-  static Bytes Take(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
+  static Bytes Use(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId);
+  static Bytes Give(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+                    const InventorySkillsStore& inventory, std::int32_t objectId, std::int64_t count);
+  static Bytes Take(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
                     std::int64_t count);
-  static Bytes Name(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name);
-  static Bytes Command(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
-                       const InventorySkillsState& actions, PetCommand command, bool control);
+  static Bytes Name(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name);
+  static Bytes Command(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+                       const InventorySkillsStore& actions, PetCommand command, bool control);
 
   // The basic action that gives this command to this companion.
   static std::int32_t CommandId(const MainPetInfo& info, PetCommand command);

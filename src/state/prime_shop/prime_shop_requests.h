@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "state/prime_shop/prime_shop_state.h"
+#include "state/prime_shop/prime_shop_store.h"
 #include "state/requests.h"
 
 namespace orvessa {

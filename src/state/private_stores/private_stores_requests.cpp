@@ -60,7 +60,7 @@ std::string Caption(const PrivateStoreQuote& deal) {
 }
 
 // Returns the item that is to be sold from the bag. Refuses when the character no longer has it as listed, or wears it.
-const InventoryItem& Carried(const InventorySkillsState& bag, const InventoryItem& listed, std::int64_t quantity) {
+const InventoryItem& Carried(const InventorySkillsStore& bag, const InventoryItem& listed, std::int64_t quantity) {
   const InventoryItem* item = listed.objectId >= 1 ? bag.FindItem(listed.objectId) : nullptr;
   if (!item || item->itemId != listed.itemId || item->enchant != listed.enchant || item->equipped || item->count < 1)
     Refuse(L::N("Предмет отсутствует в вашем инвентаре."));
@@ -84,13 +84,13 @@ Bytes MainPrivateStoresRequests::Message(Kind kind, std::string_view title) {
   return WireWriter().B(opcode).S(title).Bytes();
 }
 
-std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const MainPrivateStoresState& store,
-                                                                    const InventorySkillsState& bag,
+std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const PrivateStoresStore& store,
+                                                                    const InventorySkillsStore& bag,
                                                                     std::vector<PrivateStoreSelection> selection,
                                                                     bool packaged, std::string title) {
   const bool buys = store.Buys(), own = store.Own();
   if (!store.Fresh() || store.Pending() || store.Closed() || !store.HasList() || store.SelfId() < 1 ||
-      store.OwnerId() < 1 || selection.empty() || std::ssize(selection) > MainPrivateStoresState::MaximumRows)
+      store.OwnerId() < 1 || selection.empty() || std::ssize(selection) > PrivateStoresStore::MaximumRows)
     Refuse(L::N("Обновите список лавки и выберите предметы."));
   if (bag.EquipmentOwner() != store.SelfId()) Refuse(L::N("Инвентарь принадлежит другому персонажу."));
   if (own && (store.OwnerId() != store.SelfId() || !store.LimitsKnown() || std::ssize(selection) > store.Limit()))
@@ -142,8 +142,8 @@ std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const MainPr
   return deal;
 }
 
-Bytes MainPrivateStoresRequests::Confirmed(PrivateStoreQuote& quote, const MainPrivateStoresState& store,
-                                           const InventorySkillsState& bag) {
+Bytes MainPrivateStoresRequests::Confirmed(PrivateStoreQuote& quote, const PrivateStoresStore& store,
+                                           const InventorySkillsStore& bag) {
   const auto awaited = quote.own ? PrivateStoreOperation::Start : PrivateStoreOperation::Trade;
   if (!quote.admitted || quote.sent || bag.ContentRevision() != quote.inventoryRevision ||
       bag.EquipmentOwner() != quote.self || store.SelfId() != quote.self ||

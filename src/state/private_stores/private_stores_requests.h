@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "state/private_stores/private_stores_state.h"
+#include "state/private_stores/private_stores_store.h"
 
 namespace orvessa {
 
@@ -48,12 +48,11 @@ struct MainPrivateStoresRequests {
   static Bytes Quit(PrivateStoreKind kind);
   static Bytes Message(PrivateStoreKind kind, std::string_view title);
   // Throws InvalidOperationError, ArgumentError or OverflowError, with a message for the player.
-  static std::shared_ptr<PrivateStoreQuote> Quote(const MainPrivateStoresState& store, const InventorySkillsState& bag,
+  static std::shared_ptr<PrivateStoreQuote> Quote(const PrivateStoresStore& store, const InventorySkillsStore& bag,
                                                   std::vector<PrivateStoreSelection> selection, bool packaged,
                                                   std::string title);
   // Returns the request of an admitted quote. A second call is refused.
-  static Bytes Confirmed(PrivateStoreQuote& quote, const MainPrivateStoresState& store,
-                         const InventorySkillsState& bag);
+  static Bytes Confirmed(PrivateStoreQuote& quote, const PrivateStoresStore& store, const InventorySkillsStore& bag);
 };
 
 }  // namespace orvessa

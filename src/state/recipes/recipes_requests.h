@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-#include "state/recipes/recipes_state.h"
+#include "state/recipes/recipes_store.h"
 #include "state/requests.h"
 
 namespace orvessa {

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "protocol/localization.h"
-#include "state/shop/commerce_state.h"
+#include "state/shop/commerce_store.h"
 
 namespace orvessa {
 namespace {
@@ -14,7 +14,7 @@ using Rows = MainCommerceRequests::Rows;
 constexpr std::int64_t LargestCount = std::numeric_limits<std::int32_t>::max();
 
 void CheckSelection(Rows rows, bool distinct) {
-  if (!Between(std::ssize(rows), 1, MainCommerceState::MaximumRows)) throw ArgumentError(L::T("Выберите предметы"));
+  if (!Between(std::ssize(rows), 1, CommerceStore::MaximumRows)) throw ArgumentError(L::T("Выберите предметы"));
   std::set<std::int32_t> seen;
   for (const TransactionQuantity& row : rows) {
     const bool fresh = seen.insert(row.id).second || !distinct;
@@ -48,7 +48,7 @@ Bytes MainCommerceRequests::Sell(std::int32_t listId, Rows rows) {
 }
 
 Bytes MainCommerceRequests::Refund(std::int32_t listId, std::span<const std::int32_t> indices) {
-  if (!Between(std::ssize(indices), 1, MainCommerceState::MaximumRows))
+  if (!Between(std::ssize(indices), 1, CommerceStore::MaximumRows))
     throw ArgumentError(L::T("Выберите предметы возврата"));
   WireWriter w = BeginRequest(CommerceRequest::Refund).D(SellContext(listId)).D(int(indices.size()));
   std::set<std::int32_t> seen;

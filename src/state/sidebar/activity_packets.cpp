@@ -3,7 +3,7 @@
 #include <set>
 
 #include "state/sidebar/sidebar_fields.h"
-#include "state/sidebar/sidebar_state.h"
+#include "state/sidebar/sidebar_store.h"
 
 namespace orvessa {
 namespace {
@@ -40,7 +40,7 @@ SidebarReward ReadDrawn(WireReader& reader) {
 
 }  // namespace
 
-bool MainSidebarState::ReadActivities(int opcode, WireReader& reader) {
+bool SidebarStore::ReadActivities(int opcode, WireReader& reader) {
   if (opcode == SidebarOpcode::Missions) {
     ReadMissions(reader);
   } else if (opcode == SidebarOpcode::ClaimableMissions) {
@@ -56,7 +56,7 @@ bool MainSidebarState::ReadActivities(int opcode, WireReader& reader) {
   return true;
 }
 
-void MainSidebarState::ReadMissions(WireReader& reader) {
+void SidebarStore::ReadMissions(WireReader& reader) {
   const std::int32_t day = Nonnegative(reader.D()), week = Nonnegative(reader.D()), month = Nonnegative(reader.D());
   Require(reader.C() == MissionListKind, "Unsupported mission list");
   const std::int32_t classId = reader.D(), number = reader.D();
@@ -77,7 +77,7 @@ void MainSidebarState::ReadMissions(WireReader& reader) {
   claimableMissions = int(std::ranges::count(missions, MissionStatus::Ready, &SidebarMission::status));
 }
 
-bool MainSidebarState::ReadCraft(int opcode, WireReader& reader) {
+bool SidebarStore::ReadCraft(int opcode, WireReader& reader) {
   switch (opcode) {
     case SidebarOpcode::CraftInfo: {
       const std::int32_t charges = Nonnegative(reader.D()), points = Nonnegative(reader.D());
@@ -121,7 +121,7 @@ bool MainSidebarState::ReadCraft(int opcode, WireReader& reader) {
   return true;
 }
 
-bool MainSidebarState::ReadSubjugation(int opcode, WireReader& reader) {
+bool SidebarStore::ReadSubjugation(int opcode, WireReader& reader) {
   switch (opcode) {
     case SidebarOpcode::ActivePurge: {
       const SidebarPurge active{Nonnegative(reader.D()), Nonnegative(reader.D()), Nonnegative(reader.D())};

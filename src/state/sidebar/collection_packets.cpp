@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "state/sidebar/sidebar_fields.h"
-#include "state/sidebar/sidebar_state.h"
+#include "state/sidebar/sidebar_store.h"
 
 namespace orvessa {
 namespace {
@@ -43,7 +43,7 @@ std::vector<std::int32_t> Of(const auto& rows, auto id) {
 
 }  // namespace
 
-const SidebarCollection* MainSidebarState::Collection(std::int32_t id) const {
+const SidebarCollection* SidebarStore::Collection(std::int32_t id) const {
   if (const auto update = collectionUpdates.find(id); update != collectionUpdates.end()) return &update->second;
   for (const auto& [number, category] : categories) {
     const auto found = std::ranges::find(category.collections, id, &SidebarCollection::id);
@@ -52,7 +52,7 @@ const SidebarCollection* MainSidebarState::Collection(std::int32_t id) const {
   return nullptr;
 }
 
-bool MainSidebarState::ReadCollections(int opcode, WireReader& reader) {
+bool SidebarStore::ReadCollections(int opcode, WireReader& reader) {
   switch (opcode) {
     case SidebarOpcode::CollectionCategory: ReadCategory(reader); break;
     case SidebarOpcode::CollectionOpened:
@@ -112,7 +112,7 @@ bool MainSidebarState::ReadCollections(int opcode, WireReader& reader) {
   return true;
 }
 
-void MainSidebarState::ReadCategory(WireReader& reader) {
+void SidebarStore::ReadCategory(WireReader& reader) {
   SidebarCollectionCategory next;
   next.collections = ReadList(reader, MaximumCollections, ReadCollection);
   next.favorites = ReadList(reader, MaximumIds, ReadShortId);
@@ -143,7 +143,7 @@ void MainSidebarState::ReadCategory(WireReader& reader) {
   for (const SidebarCollection& collection : category.collections) collectionUpdates.erase(collection.id);
 }
 
-void MainSidebarState::ReadRegistration(WireReader& reader) {
+void SidebarStore::ReadRegistration(WireReader& reader) {
   const std::int32_t id = reader.H();
   const bool success = Flag(reader);
   reader.Skip(1);
@@ -161,7 +161,7 @@ void MainSidebarState::ReadRegistration(WireReader& reader) {
   collectionUpdates[id] = std::move(next);
 }
 
-void MainSidebarState::ReadCollectionReset(WireReader& reader) {
+void SidebarStore::ReadCollectionReset(WireReader& reader) {
   const std::int32_t id = reader.H();
   const std::vector<std::int32_t> slots =
       ReadList(reader, MaximumSlots, [](WireReader& r) { return std::int32_t(r.D()); });

@@ -1,5 +1,5 @@
 #include "state/sidebar/sidebar_fields.h"
-#include "state/sidebar/sidebar_state.h"
+#include "state/sidebar/sidebar_store.h"
 
 namespace orvessa {
 namespace {
@@ -52,7 +52,7 @@ std::vector<std::int32_t> ReadWords(WireReader& reader, int count) {
 
 }  // namespace
 
-bool MainSidebarState::ReadRanking(int opcode, WireReader& reader) {
+bool SidebarStore::ReadRanking(int opcode, WireReader& reader) {
   switch (opcode) {
     case SidebarOpcode::MyRanks: {
       std::vector<std::int32_t> ranks = ReadWords(reader, MyRankCount);

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "state/sidebar/sidebar_fields.h"
-#include "state/sidebar/sidebar_state.h"
+#include "state/sidebar/sidebar_store.h"
 
 namespace orvessa {
 namespace {
@@ -69,7 +69,7 @@ SidebarStoreStatistic ReadDearest(WireReader& reader) {
 
 }  // namespace
 
-bool MainSidebarState::ReadShop(int opcode, WireReader& reader) {
+bool SidebarStore::ReadShop(int opcode, WireReader& reader) {
   switch (opcode) {
     case SidebarOpcode::PcCafePoints: {
       constexpr int OtherFields = 4 + 1 + 4 + 1 + 4;
@@ -93,7 +93,7 @@ bool MainSidebarState::ReadShop(int opcode, WireReader& reader) {
   }
 }
 
-void MainSidebarState::ReadPurchase(WireReader& reader) {
+void SidebarStore::ReadPurchase(WireReader& reader) {
   const bool success = reader.C() == 0;
   const std::int32_t type = reader.C(), id = reader.D();
   std::vector<SidebarReward> bought = ReadList(reader, MaximumRewards, ReadBought);
@@ -107,7 +107,7 @@ void MainSidebarState::ReadPurchase(WireReader& reader) {
   ++shopRevision;
 }
 
-void MainSidebarState::ReadShopPage(WireReader& reader) {
+void SidebarStore::ReadShopPage(WireReader& reader) {
   const std::int32_t type = reader.C(), page = reader.C(), count = reader.C();
   std::vector<SidebarShopProduct> rows = ReadList(reader, MaximumProducts, ReadProduct);
   reader.End();
@@ -125,7 +125,7 @@ void MainSidebarState::ReadShopPage(WireReader& reader) {
   ++shopRevision;
 }
 
-bool MainSidebarState::ReadStoreSearch(int opcode, WireReader& reader) {
+bool SidebarStore::ReadStoreSearch(int opcode, WireReader& reader) {
   const auto readPage = [&](auto& pages, int maximum, auto element, auto& list, bool& received) {
     const int page = reader.C(), count = reader.C();
     auto rows = ReadList(reader, maximum, element);

@@ -2,7 +2,7 @@
 
 #include "state/inventory/inventory_records.h"
 #include "state/requests.h"
-#include "state/skill_enchant/skill_enchant_state.h"
+#include "state/skill_enchant/skill_enchant_store.h"
 
 namespace orvessa {
 

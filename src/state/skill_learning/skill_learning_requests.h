@@ -4,7 +4,7 @@
 
 #include "protocol/localization.h"
 #include "state/requests.h"
-#include "state/skill_learning/skill_learning_state.h"
+#include "state/skill_learning/skill_learning_store.h"
 
 namespace orvessa {
 

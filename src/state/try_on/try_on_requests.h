@@ -1,7 +1,7 @@
 #pragma once
 
 #include "state/requests.h"
-#include "state/try_on/try_on_state.h"
+#include "state/try_on/try_on_store.h"
 
 namespace orvessa {
 
@@ -10,7 +10,7 @@ struct TryOnRequest {
 };
 
 struct MainMerchantPreviewRequests {
-  static Bytes Preview(const MainMerchantPreviewState& state, MainMerchantPreviewState::Selection selected) {
+  static Bytes Preview(const MerchantPreviewStore& state, MerchantPreviewStore::Selection selected) {
     state.RequireSelection(selected);
     WireWriter writer = BeginRequest(TryOnRequest::Preview).D(0).D(state.ListId()).D(int(selected.size()));
     for (const std::int32_t itemId : selected) writer.D(itemId);

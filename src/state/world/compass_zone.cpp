@@ -5,14 +5,14 @@
 
 namespace orvessa {
 
-bool CompassZoneState::Apply(ByteSpan packet) {
+bool CompassZoneStore::Apply(ByteSpan packet) {
   if (PacketKey(packet) != WorldOpcode::CompassZone) return false;
   WireReader reader = BodyOf(packet);
   if (reader.Remaining() == sizeof code) Set(reader.D());
   return true;
 }
 
-void CompassZoneState::Set(std::int32_t value) {
+void CompassZoneStore::Set(std::int32_t value) {
   if (value == code) return;
   code = value;
   ++revision;

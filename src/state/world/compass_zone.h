@@ -8,7 +8,7 @@
 namespace orvessa {
 
 // The kind of zone in which the own character stands.
-class CompassZoneState {
+class CompassZoneStore {
  public:
   static constexpr std::int32_t Siege = 10, Peace = 11, ThreeBanners = 12, PvP = 14, General = 15;
 
@@ -18,7 +18,7 @@ class CompassZoneState {
   std::int32_t Code() const { return code; }  // 0: none
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const CompassZoneState&) const = default;
+  bool operator==(const CompassZoneStore&) const = default;
 
  private:
   void Set(std::int32_t value);

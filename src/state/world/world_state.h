@@ -8,7 +8,7 @@
 
 #include "runtime/clock.h"
 #include "state/lobby/character_slot.h"
-#include "state/pets/pet_state.h"
+#include "state/pets/pet_store.h"
 #include "state/world/actor_table.h"
 #include "state/world/movement.h"
 #include "state/world/vehicle_traffic.h"
@@ -64,7 +64,7 @@ class WorldState {
   const std::shared_ptr<const void>& Identity() const { return identity; }
 
   MainWorldLifecycle lifecycle;
-  MainPetState pet;
+  PetStore pet;
   std::optional<MainDoorConfirmation> doorConfirmation;  // cleared by the code that shows it
   std::int32_t lastAppearanceObjectId = 0;               // the player whose looks the last packet described, or 0
 

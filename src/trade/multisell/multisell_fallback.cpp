@@ -46,7 +46,7 @@ void MultiSellFallback::Draw(const Rect& body) {
 
 void MultiSellFallback::DrawList(const Rect& body) {
   controls.Search({body.x, body.y, body.width, Control}, search, L::T("Поиск награды…"));
-  MainMultiSellState::List shown = *panel.store.Entries();
+  MultiSellStore::List shown = *panel.store.Entries();
   std::erase_if(shown, [this](const auto& entry) {
     return std::ranges::none_of(entry->products, [this](const auto& line) {
       return FindNoCase(panel.Name(line.itemId), search) != std::string::npos;

@@ -28,7 +28,7 @@ std::string TermsOf(const ExchangeLines& lines) {
 
 }  // namespace
 
-std::vector<MultiSellPanel::OfferPage> MultiSellPanel::OfferPages(const MainMultiSellState::List& entries) {
+std::vector<MultiSellPanel::OfferPage> MultiSellPanel::OfferPages(const MultiSellStore::List& entries) {
   std::vector<OfferPage> pages;
   int lines = 0;
   for (int i = 0; i < std::ssize(entries); ++i) {
@@ -135,7 +135,7 @@ bool MultiSellPanel::Apply(const WorldPacket& packet) {
 // replaced.
 void MultiSellPanel::FindSelected() {
   if (!selected) return;
-  const MainMultiSellState::List& entries = *store.Entries();
+  const MultiSellStore::List& entries = *store.Entries();
   const auto found = std::ranges::find_if(entries, [this](const Snapshot<ExchangeEntry>& entry) {
     return entry->products == selected->products && entry->ingredients == selected->ingredients;
   });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/multisell/multisell_state.h"
+#include "state/multisell/multisell_store.h"
 #include "state/outstanding.h"
 #include "trade/fallback_window.h"
 #include "trade/multisell/multisell_fallback.h"
@@ -21,9 +21,9 @@ class MultiSellPanel final : public FallbackWindow {
   struct OfferPage {
     int start = 0, count = 0;
   };
-  static std::vector<OfferPage> OfferPages(const MainMultiSellState::List& entries);
+  static std::vector<OfferPage> OfferPages(const MultiSellStore::List& entries);
 
-  MainMultiSellState store;
+  MultiSellStore store;
 
   // ---- For the views
   struct Merged {

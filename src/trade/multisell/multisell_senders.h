@@ -1,11 +1,11 @@
 #pragma once
 
 #include "session/game_session.h"
-#include "state/multisell/multisell_state.h"
+#include "state/multisell/multisell_store.h"
 
 namespace orvessa::senders {
 
-inline Task<bool> ChooseMultiSell(GameSession& session, const MainMultiSellState& state, std::int32_t entryId,
+inline Task<bool> ChooseMultiSell(GameSession& session, const MultiSellStore& state, std::int32_t entryId,
                                   std::int64_t amount) {
   return session.SendWorld(state.Choose(entryId, amount));
 }

@@ -17,7 +17,7 @@ constexpr int QuantityDigits = 19;
 
 void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   counts.clear();
-  const MainMultiSellState::List& entries = *store.Entries();
+  const MultiSellStore::List& entries = *store.Entries();
   if (store.Page() == 0 || (store.Complete() && entries.empty())) {
     ToolkitUI::EmptyState(window.body, L::T("Список обмена пуст"), "trade");
     return;

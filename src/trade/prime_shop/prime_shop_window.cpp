@@ -69,14 +69,14 @@ void PrimeShopWindow::Observe() {
 void PrimeShopWindow::Finish(Request finished) {
   const std::int32_t code = store.LastResult();
   if (finished == Request::Gift) {
-    if (code != MainPrimeShopState::ResultSuccess) return EndRun(ResultText(code, /*gift=*/true));
+    if (code != PrimeShopStore::ResultSuccess) return EndRun(ResultText(code, /*gift=*/true));
     EndRun(L::F("Подарок отправлен на почту персонажу {0}.", Trim(receiver)));
     basket.lines.Clear();
     giftMode = false;
     message.clear();
     return;
   }
-  if (code != MainPrimeShopState::ResultSuccess) return EndRun(ResultText(code, /*gift=*/false) + BoughtSuffix());
+  if (code != PrimeShopStore::ResultSuccess) return EndRun(ResultText(code, /*gift=*/false) + BoughtSuffix());
   if (const auto head = basket.Head()) {
     if (const PrimeShopProduct* product = store.Find(head->first)) bought.push_back(BoughtText(*product, head->second));
   }

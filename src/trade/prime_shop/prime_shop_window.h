@@ -18,7 +18,7 @@ class PrimeShopWindow final : public GameWindow {
 
   using GameWindow::GameWindow;
 
-  MainPrimeShopState store;
+  PrimeShopStore store;
 
  private:
   using Parent = ToolkitUI::Parent;

@@ -28,7 +28,7 @@ std::string RowName(std::string_view part, const MainPrivateStoreRow& row) {
 
 // Text that changes with the store's terms. Another player's list is sent again after each deal, mostly with the same
 // terms; a new list of the own store discards what was typed.
-std::string TermsOf(const MainPrivateStoresState& store) {
+std::string TermsOf(const PrivateStoresStore& store) {
   if (store.Own()) return Concat(store.ListRevision());
   return PricesOf(*store.Rows(), [&](const MainPrivateStoreRow& row) {
     const InventoryItem& item = row.item;

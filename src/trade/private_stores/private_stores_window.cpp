@@ -4,7 +4,7 @@
 
 #include "runtime/numbers.h"
 #include "session/senders/action_senders.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/packet_checks.h"
 #include "trade/private_stores/private_stores_senders.h"
 #include "windows/shared/amounts.h"

@@ -25,7 +25,7 @@ class PrivateStoresWindow final : public GameWindow {
   // Requests the list of that player's store. The window opens when the list arrives.
   Task<> ViewPrivateStore(std::int32_t ownerId);
 
-  MainPrivateStoresState store;
+  PrivateStoresStore store;
 
  private:
   // Amount and price as typed, so that an unfinished amount survives every rebuild.

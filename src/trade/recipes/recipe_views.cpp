@@ -4,7 +4,7 @@
 #include "engine/ui/subject.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "trade/recipes/recipes_window.h"
 #include "ui/presses/presses.h"
 #include "ui/toolkit/back_key.h"
@@ -95,7 +95,7 @@ void RecipesWindow::BuildBookHeader(Parent body) {
 
 void RecipesWindow::BuildRecipeWorkbench(Parent body) {
   BuildBookHeader(body);
-  const MainRecipesState::Recipes& book = *store.Book();
+  const RecipesStore::Recipes& book = *store.Book();
   if (book.empty()) {
     if (store.Pending()) return void(ToolkitUI::Loading(body));
     ToolkitUI::EmptyState(body, L::T("Книга пуста"), "recipe", L::T("Изучите рецепт: используйте его из инвентаря."));
@@ -173,7 +173,7 @@ void RecipesWindow::BuildRecipeShopFront(Parent body) {
   slot.toolkit.Request(header, L::T("Моя книга"), [this] { return OpenRecipeBook(store.BookType()); },
                        {.name = "recipe-own-book", .enabled = !Working(), .hint = L::T("Открыть свою книгу рецептов")});
 
-  const MainRecipesState::Prices& offers = *store.ShopOffers();
+  const RecipesStore::Prices& offers = *store.ShopOffers();
   if (offers.empty()) {
     if (store.Pending()) return void(ToolkitUI::Loading(body));
     ToolkitUI::EmptyState(body, L::T("Нет предложений"), "recipe",

@@ -4,7 +4,7 @@
 
 #include "data/tables/recipe_definitions.h"
 #include "runtime/numbers.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/world/own_character_packets.h"
 #include "trade/recipes/recipes_senders.h"
 #include "ui/presses/presses.h"
@@ -134,7 +134,7 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
   }
   const std::int64_t revision = store.Revision();
   const Operation answered = store.Operation();
-  const Snapshot<MainRecipesState::Recipes> book = store.Book();
+  const Snapshot<RecipesStore::Recipes> book = store.Book();
   if (!store.Apply(packet.bytes)) return false;
   if (key == RecipeOpcode::OwnShop) serverManaging = true;
   if (store.Revision() == revision) return true;
@@ -178,7 +178,7 @@ void RecipesWindow::TakeNewBook(int opcode) {
     for (const MainRecipePrice& offer : store.Registered()) prices[offer.recipeId] = Concat(offer.fee);
     return;
   }
-  const MainRecipesState::Recipes& book = *store.Book();
+  const RecipesStore::Recipes& book = *store.Book();
   bookCounts[store.BookType()] = int(book.size());
   const bool sameBook = bookShown == store.BookType();
   bookShown = book.empty() ? std::nullopt : std::optional(store.BookType());
@@ -188,7 +188,7 @@ void RecipesWindow::TakeNewBook(int opcode) {
 }
 
 void RecipesWindow::TakeShop() {
-  const MainRecipesState::Prices& offers = *store.ShopOffers();
+  const RecipesStore::Prices& offers = *store.ShopOffers();
   if (std::exchange(shopMaker, offers.empty() ? 0 : store.ShopMakerId()) == store.ShopMakerId()) {
     if (!store.Offer(shopSelected)) shopSelected = 0;
     return;

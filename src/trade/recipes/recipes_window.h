@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "state/recipes/recipes_state.h"
+#include "state/recipes/recipes_store.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
 
@@ -22,7 +22,7 @@ class RecipesWindow final : public GameWindow {
   // Returns false for a skill that is not for crafting and therefore has to be cast.
   bool OpenRecipeBookForSkill(std::int32_t skillId);
 
-  MainRecipesState store;
+  RecipesStore store;
 
  private:
   // A run of several items, each made after the answer for the previous one. Observe controls it.

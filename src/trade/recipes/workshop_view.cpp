@@ -37,7 +37,7 @@ void RecipesWindow::BuildRecipeWorkshop(Parent body) {
                         .enabled = !store.Pending(),
                         .hint = L::T("Получить список рецептов и цены от сервера заново")});
 
-  const MainRecipesState::Recipes& book = *store.Book();
+  const RecipesStore::Recipes& book = *store.Book();
   if (book.empty()) {
     if (store.ManageFresh()) {
       ToolkitUI::EmptyState(body, L::T("Нет рецептов"), "recipe",
@@ -122,7 +122,7 @@ void RecipesWindow::BuildOffers(Parent pane) {
 
   const Ref<Element> footer = ToolkitUI::Box(pane, "recipe-checkout");
   ToolkitUI::Field(footer, L::T("Вывеска"), shopTitle, [this](const std::string& text) { shopTitle = text; },
-                   {.name = "recipe-workshop-title", .enabled = editable, .maxLength = MainRecipesState::MaximumSign});
+                   {.name = "recipe-workshop-title", .enabled = editable, .maxLength = RecipesStore::MaximumSign});
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-actions");
   const WorldEntity* player = Stores().world.Player();
   const bool isShut = player && player->operationType == StoreOperation::None;  // otherwise the server would not answer

@@ -68,7 +68,7 @@ void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   const bool units = BuysUnits(row->item);
   const std::int64_t others = Slots() - (units ? Chosen(key) : Chosen(key) > 0);
   // Single units become rows of their own, and the rows of a request are limited.
-  const bool fits = count <= Maximum(*row) && others + (units ? count : 1) <= MainCommerceState::MaximumRows;
+  const bool fits = count <= Maximum(*row) && others + (units ? count : 1) <= CommerceStore::MaximumRows;
   if (count < 1 || !fits) throw ArgumentError(L::T("Количество превышает доступное"));
   amounts.Set(key, count);
   mistyped.erase(key);

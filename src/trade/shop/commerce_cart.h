@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "state/shop/commerce_requests.h"
-#include "state/shop/commerce_state.h"
+#include "state/shop/commerce_store.h"
 
 namespace orvessa {
 
@@ -19,7 +19,7 @@ class CommerceCart {
   // Value of a sum that exceeds the range of numbers.
   static constexpr std::int64_t Beyond = std::numeric_limits<std::int64_t>::max();
 
-  explicit CommerceCart(const MainCommerceState& store) : store(store) {}
+  explicit CommerceCart(const CommerceStore& store) : store(store) {}
 
   // To be called once a frame. Returns true when the store has new lists, which empties the cart.
   bool Follow();
@@ -70,7 +70,7 @@ class CommerceCart {
   std::vector<TransactionQuantity> Request() const;
 
  private:
-  const MainCommerceState& store;
+  const CommerceStore& store;
   ShopTab tab = ShopTab::Buy, tabSeen = tab;
   std::int64_t contentSeen = -1;
   Snapshot<PricedItems> rows = std::make_shared<const PricedItems>();

@@ -194,9 +194,9 @@ void CommerceFallback::DrawQuantity(const Rect& body, const PricedItem& chosen) 
 
 void CommerceFallback::DrawPlayers(const Rect& body) {
   const auto result = panel.store.LastTradeResult();
-  if (result == MainCommerceState::TradeCompleted)
+  if (result == CommerceStore::TradeCompleted)
     return controls.Empty(body, L::T("Обмен завершён"), L::T("Сервер подтвердил результат."), "shop");
-  if (result == MainCommerceState::TradeCancelled)
+  if (result == CommerceStore::TradeCancelled)
     return controls.Empty(body, L::T("Обмен отменён"), L::T("Предметы остались у владельцев."), "shop");
   controls.Search({body.x, body.y, body.width, Control}, search, L::T("Найти игрока рядом…"));
   std::vector<std::int32_t> players = panel.PlayersNearby();
@@ -212,7 +212,7 @@ void CommerceFallback::DrawPlayers(const Rect& body) {
 }
 
 void CommerceFallback::DrawTrade(const Rect& body) {
-  const MainCommerceState& store = panel.store;
+  const CommerceStore& store = panel.store;
   Theme::SectionHeader({body.x, body.y, body.width, 24}, L::T("Обмен с ") + panel.PartnerName(),
                        store.OtherConfirmed() ? L::T("Игрок подтвердил") : L::T("Ожидает подтверждения"));
   Rect area = Below(body, HeaderRoom, 0);

@@ -46,8 +46,7 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
 
 void CommercePanel::TradeEnded() {
   EndWait();
-  notice =
-      store.LastTradeResult() == MainCommerceState::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
+  notice = store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
 }
 
 void CommercePanel::Settled() {

@@ -19,7 +19,7 @@ class CommercePanel final : public FallbackWindow {
 
   explicit CommercePanel(WindowSlot& slot) : FallbackWindow(slot) {}
 
-  MainCommerceState store;
+  CommerceStore store;
   CommerceCart cart{store};
   // Called for another player's invitation, which is `age` seconds old.
   std::function<void(double age)> invited;

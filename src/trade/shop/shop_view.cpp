@@ -22,7 +22,7 @@ std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" Ð
 }  // namespace
 
 CommerceCart& ShopView::Cart() const { return panel.cart; }
-const MainCommerceState& ShopView::Store() const { return panel.store; }
+const CommerceStore& ShopView::Store() const { return panel.store; }
 
 std::string ShopView::Title(const InventoryItem& item) const {
   return slot.items.labels.ItemTitle(item.itemId, item.enchant);
@@ -278,7 +278,7 @@ void ShopView::RefreshSummary() {
     warehouseSlots->ToggleClass("commerce-short", stored >= limit);
   }
 
-  const InventorySkillsState& bag = slot.client.stores.inventorySkills;
+  const InventorySkillsStore& bag = slot.client.stores.inventorySkills;
   const int used = bag.OccupiedSlots() > 0 ? bag.OccupiedSlots() : int(bag.Items()->size());
   const int room = std::max(0, bag.InventoryLimit() - used);
   const std::int64_t wanted = Cart().Slots();

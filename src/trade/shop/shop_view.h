@@ -58,7 +58,7 @@ class ShopView {
   void ArrangeCardHeading(Parent content, const PricedItem& row) const;
 
   CommerceCart& Cart() const;
-  const MainCommerceState& Store() const;
+  const CommerceStore& Store() const;
   std::string Title(const InventoryItem& item) const;
 
   CommercePanel& panel;

@@ -39,11 +39,11 @@ void TradeView::FollowStore() {
 
 void TradeView::BuildPlayers(Parent body) {
   const auto result = panel.store.LastTradeResult();
-  if (result != MainCommerceState::NoTrade) {
-    ToolkitUI::Text(body,
-                    result == MainCommerceState::TradeCompleted ? L::T("Сервер подтвердил завершение обмена")
-                                                                : L::T("Обмен отменён"),
-                    "commerce-info");
+  if (result != CommerceStore::NoTrade) {
+    ToolkitUI::Text(
+        body,
+        result == CommerceStore::TradeCompleted ? L::T("Сервер подтвердил завершение обмена") : L::T("Обмен отменён"),
+        "commerce-info");
   }
   const Ref<Element> heading = ToolkitUI::Box(body, "row commerce-pane-heading");
   ToolkitUI::Text(heading, L::T("Игроки рядом"), "grow commerce-heading");
@@ -68,7 +68,7 @@ void TradeView::BuildPlayers(Parent body) {
 // ---- The trade
 
 void TradeView::BuildTrade(Parent body) {
-  const MainCommerceState& store = panel.store;
+  const CommerceStore& store = panel.store;
   const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns commerce-trade-layout");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available");
   ToolkitUI::Text(ToolkitUI::Box(side, "row commerce-pane-heading"), L::T("Ваш инвентарь"), "commerce-heading");
@@ -118,7 +118,7 @@ void TradeView::BuildTrade(Parent body) {
 }
 
 void TradeView::BuildOffer(Parent parent, bool own) {
-  const MainCommerceState& store = panel.store;
+  const CommerceStore& store = panel.store;
   const ItemMap& offered = own ? *store.OwnOffer() : *store.OtherOffer();
   const bool confirmed = own ? store.OwnConfirmed() : store.OtherConfirmed();
   const Ref<Element> pane = ToolkitUI::Box(parent, "commerce-offer-pane");

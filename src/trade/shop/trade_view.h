@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/shop/commerce_state.h"
+#include "state/shop/commerce_store.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
 #include "windows/shared/pager.h"

@@ -4,7 +4,7 @@
 #include <set>
 #include <string>
 
-#include "state/shop/commerce_state.h"
+#include "state/shop/commerce_store.h"
 
 namespace orvessa {
 

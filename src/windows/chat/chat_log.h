@@ -22,7 +22,7 @@ struct ChatViewport {
 
 struct ChatLogOptions {
   std::int32_t type = 0;
-  std::size_t rows = MainChatState::MaximumLines;
+  std::size_t rows = ChatStore::MaximumLines;
   std::function<Snapshot<MainChatMessage>()> firstUnread;  // returns the line to be marked, or null; may be empty
   std::vector<std::string> demoLines;                      // shown until there is a real line
   std::function<void(std::string name)> chooseName;        // called for a tap on what a player has said; may be empty

@@ -1,8 +1,8 @@
 #include "windows/chat/chat_rules.h"
 
 #include "session/world_stores.h"
-#include "state/friends/social_state.h"
-#include "state/party/party_state.h"
+#include "state/friends/social_store.h"
+#include "state/party/party_store.h"
 #include "state/player_name.h"
 
 namespace orvessa {

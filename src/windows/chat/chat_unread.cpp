@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-void ChatUnread::Observe(const MainChatState& chat, std::int32_t ownId, bool hudVisible) {
+void ChatUnread::Observe(const ChatStore& chat, std::int32_t ownId, bool hudVisible) {
   if (std::exchange(visible, hudVisible) && !hudVisible) {
     counts[selected] = 0;
     markers[selected].reset();

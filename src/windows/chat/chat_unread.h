@@ -10,7 +10,7 @@ namespace orvessa {
 class ChatUnread {
  public:
   // The first call after a reset counts nothing. When the HUD is hidden, everything in the open tab counts as read.
-  void Observe(const MainChatState& chat, std::int32_t ownId, bool hudVisible);
+  void Observe(const ChatStore& chat, std::int32_t ownId, bool hudVisible);
   // The new tab keeps its marker until it is left.
   void SwitchHudChannel(int index);
 

@@ -73,7 +73,7 @@ class WindowFeature : public MainTasks {
   double Now() const { return slot.client.clock.Now(); }
   bool Online() const { return slot.client.Stage() == SessionStage::InWorld; }
   WorldStores& Stores() const { return slot.client.stores; }
-  const InventorySkillsState& Bag() const { return Stores().inventorySkills; }
+  const InventorySkillsStore& Bag() const { return Stores().inventorySkills; }
   // Throws InvalidOperationError with a text for the player when outside the world.
   GameSession& Session() const;
 

@@ -1,12 +1,12 @@
 #include "windows/frame/party_records.h"
 
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "windows/invitations/party_invitation.h"
 
 namespace orvessa {
 
 bool PartyRecords::Apply(const WorldPacket& packet) {
-  MainPartyState& party = Stores().party;
+  PartyStore& party = Stores().party;
   const std::int64_t voteBefore = party.LootVote() ? party.LootVote()->generation : 0;
   party.ObserveActor(Stores().world.PlayerId());
   if (!party.Apply(packet.bytes, packet.age)) return false;

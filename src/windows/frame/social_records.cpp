@@ -1,6 +1,6 @@
 #include "windows/frame/social_records.h"
 
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 
 namespace orvessa {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "windows/invitations/incoming_invitation.h"
 
 namespace orvessa {
@@ -16,7 +16,7 @@ class PartyInvitation final : public IncomingInvitation {
   std::function<Task<bool>()> accept;
 
  private:
-  MainPartyState& Party() const { return Stores().party; }
+  PartyStore& Party() const { return Stores().party; }
   bool Current() const override;
   bool LeavesNothing() const override { return !Party().InParty() && !Party().Inviter(); }
   std::string Title() const override;

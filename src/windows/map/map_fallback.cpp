@@ -2,7 +2,7 @@
 
 #include "engine/gui/gui.h"
 #include "protocol/localization.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "windows/map/map_marks.h"
 

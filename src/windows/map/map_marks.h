@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "windows/map/map_marker_layer.h"
 #include "windows/map/world_mini_map.h"
 

@@ -1,7 +1,7 @@
 #include "windows/map/world_mini_map.h"
 
 #include "protocol/localization.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 namespace {

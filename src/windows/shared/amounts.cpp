@@ -3,7 +3,7 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 
 namespace orvessa {
 
@@ -27,7 +27,7 @@ std::string CompactAmount(std::int64_t value) {
   return ShortAmount(value, 1000, Suffixes);
 }
 
-std::int64_t ServiceItemCount(const InventorySkillsState& bag, std::int32_t itemId) {
+std::int64_t ServiceItemCount(const InventorySkillsStore& bag, std::int32_t itemId) {
   std::int64_t count = 0;
   for (const auto& [objectId, item] : *bag.Items()) {
     if (item->itemId == itemId) count = AddSaturating(count, item->count);

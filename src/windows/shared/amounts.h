@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-class InventorySkillsState;
+class InventorySkillsStore;
 
 inline constexpr std::int32_t OstraItemId = 57;
 
@@ -29,6 +29,6 @@ std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const c
 // Formats a number like "1.5k".
 std::string CompactAmount(std::int64_t value);
 // Counts the items in all stacks.
-std::int64_t ServiceItemCount(const InventorySkillsState& bag, std::int32_t itemId);
+std::int64_t ServiceItemCount(const InventorySkillsStore& bag, std::int32_t itemId);
 
 }  // namespace orvessa

@@ -10,7 +10,7 @@
 #include "sandbox/packets/combat_packets.h"
 #include "session/drain/packet_chain.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/world/world_state.h"
 #include "support/await.h"
 
@@ -71,7 +71,7 @@ class Gameplay : public MixFixture {
   }
 
   WorldState world{clock};
-  CombatState combat{Hero};
+  CombatStore combat{Hero};
   Fighters scene;
   const Snapshot<GameAudioBindings> bindings = Await(GameAudioBindings::Load());
   SoundCues cues{world, scene};

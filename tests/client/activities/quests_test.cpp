@@ -128,12 +128,12 @@ TEST(QuestOffers, SuitLevelClassAndWhatIsDone) {
   define(4, 11, 1, 0, 7);
   define(5, 12, 1, 0, 3);
   const QuestCatalog catalog({.schemaVersion = 1, .quests = quests});
-  const auto ids = [&](const MainQuestJournalState& journal, QuestTaker taker) {
+  const auto ids = [&](const QuestJournalStore& journal, QuestTaker taker) {
     std::vector<int> found;
     for (const QuestDefinition* quest : QuestOffers(catalog, journal, taker)) found.push_back(quest->id);
     return found;
   };
-  MainQuestJournalState journal;
+  QuestJournalStore journal;
   EXPECT_THAT(ids(journal, {35, 10}), IsEmpty());
   journal.Apply(packets::QuestJournal({}));
   EXPECT_THAT(ids(journal, {35, 10}), ElementsAre(3, 5, 7));

@@ -1,5 +1,5 @@
 #include "data/languages/localization_service.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {

@@ -1,6 +1,6 @@
 #include "community/party/party_panel.h"
 #include "sandbox/packets/social_packets.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -10,7 +10,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 struct PartyWindow : testing::Test {
-  MainPartyState& Party() { return rig.client.stores.party; }
+  PartyStore& Party() { return rig.client.stores.party; }
   std::int32_t IdOf(std::string_view name) {
     for (const auto& [id, member] : *Party().Members()) {
       if (member.name == name) return id;

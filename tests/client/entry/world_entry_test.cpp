@@ -7,7 +7,7 @@
 #include "runtime/reset.h"
 #include "sandbox/packets/character_packets.h"
 #include "session/session_reconnector.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "support/await.h"
 #include "support/session/jumping_clock.h"
 #include "ui/toolkit/toolkit_notice.h"

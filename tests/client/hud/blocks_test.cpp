@@ -10,7 +10,7 @@
 #include "runtime/culture.h"
 #include "sandbox/packets/combat_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 
 namespace orvessa {
 namespace {

@@ -42,7 +42,7 @@ struct PanelTest : testing::Test {
   void Shown(std::string_view what) {
     rig.Until([&] { return rig.Sees(what); });
   }
-  const InventorySkillsState& Bag() const { return rig.client.stores.inventorySkills; }
+  const InventorySkillsStore& Bag() const { return rig.client.stores.inventorySkills; }
   WorldEntity& Player() const { return *rig.client.stores.world.Player(); }
 
   WindowRig rig;

@@ -84,7 +84,7 @@ struct LostConnectionRig : WindowRig {
   }
   // Value of the money and the herrings, which is the same whether or not the last deal was made.
   std::int64_t Worth() const {
-    const InventorySkillsState& bag = client.stores.inventorySkills;
+    const InventorySkillsStore& bag = client.stores.inventorySkills;
     return bag.Ostra() + HerringPrice * ServiceItemCount(bag, Herring);
   }
 };

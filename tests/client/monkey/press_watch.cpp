@@ -23,7 +23,7 @@
 #include "state/mail/mail_requests.h"
 #include "state/manor/manor_requests.h"
 #include "state/matching/matching_requests.h"
-#include "state/multisell/multisell_state.h"
+#include "state/multisell/multisell_store.h"
 #include "state/party/party_requests.h"
 #include "state/prime_shop/prime_shop_requests.h"
 #include "state/private_stores/private_stores_requests.h"

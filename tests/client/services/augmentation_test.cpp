@@ -22,7 +22,7 @@ struct Augmenting : testing::Test {
   }
   bool Augmented(int itemId) const {
     for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
-      if (item->itemId == itemId && MainAugmentState::Augmented(item.get())) return true;
+      if (item->itemId == itemId && AugmentStore::Augmented(item.get())) return true;
     }
     return false;
   }

@@ -15,7 +15,7 @@ struct PetWindowTest : testing::Test {
     rig.Command(Concat("give ", int(sample::item::CubCollar)));
     rig.Visit("pets");
   }
-  const MainPetState& pet() { return rig.client.stores.world.pet; }
+  const PetStore& pet() { return rig.client.stores.world.pet; }
   static std::string Cell(int itemId) { return Concat(".item-", itemId); }
   WindowRig rig;
 };

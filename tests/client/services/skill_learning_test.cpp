@@ -17,7 +17,7 @@ struct SkillLearningWindow : testing::Test {
     rig.Command(Concat("give ", int(sample::item::Spellbook), " 3"));
     rig.Visit("learn_skills");
   }
-  const MainSkillAcquisitionState& store() { return rig.windows.Get<SkillAcquisitionWindow>().store; }
+  const SkillAcquisitionStore& store() { return rig.windows.Get<SkillAcquisitionWindow>().store; }
   WindowRig rig;
 };
 

@@ -75,7 +75,7 @@ TEST_F(Barter, TheListAgainKeepsTheChoiceAndChoosesNothingInThePlaceOfWhatHasGon
 }
 
 TEST_F(Barter, PagesHoldSixteenOffersOrThirtyTwoLines) {
-  MainMultiSellState::List entries;
+  MultiSellStore::List entries;
   const auto add = [&entries](int count, int lines) {
     for (int i = 0; i < count; ++i)
       entries.push_back(std::make_shared<ExchangeEntry>(ExchangeEntry{.products = ExchangeLines(lines)}));

@@ -53,7 +53,7 @@ TEST_F(ItemShop, OtherPricesEndARun) {
   rig.Mute("d08a00");
   for (const char* add : {"#prime-add-4", "#prime-add-6"}) rig.Tap(add);
   rig.Tap("#prime-shop-buy");
-  MainPrimeShopState::Products products = rig.windows.Get<PrimeShopWindow>().store.List(PrimeShopList::Catalog);
+  PrimeShopStore::Products products = rig.windows.Get<PrimeShopWindow>().store.List(PrimeShopList::Catalog);
   for (PrimeShopProduct& product : products) product.price *= 2;
   rig.Receive(packets::PrimeShopProducts(PrimeShopList::Catalog, 100000, products));
   rig.Receive(packets::PrimeShopResult(false, 1));

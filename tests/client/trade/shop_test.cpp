@@ -22,7 +22,7 @@ using testing::SizeIs;
 struct Trade : testing::Test {
   Trade() { rig.Command("give 57 10000"); }
   std::int64_t Money() const { return Bag().Ostra(); }
-  const InventorySkillsState& Bag() const { return rig.client.stores.inventorySkills; }
+  const InventorySkillsStore& Bag() const { return rig.client.stores.inventorySkills; }
   std::int64_t Held(int itemId) const { return ServiceItemCount(Bag(), itemId); }
   int ObjectOf(int itemId) const {
     for (const auto& [id, item] : *Bag().Items()) {
@@ -373,7 +373,7 @@ TEST_F(Trade, TheHudsActionInvitesItsTarget) {
 TEST(CommerceCart, HasNoMoreRowsThanARequestTakes) {
   const InventoryItem lantern{.itemId = 9110, .count = -1, .bodyPart = 0x100},
       bread{.itemId = 9001, .count = -1, .type = 5};
-  MainCommerceState store;
+  CommerceStore store;
   ASSERT_TRUE(
       store.Apply(packets::MerchantBuyList(0, 1, 0, {{.item = lantern, .price = 1}, {.item = bread, .price = 1}})));
   CommerceCart cart(store);

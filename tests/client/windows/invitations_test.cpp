@@ -1,5 +1,5 @@
-#include "state/friends/social_state.h"
-#include "state/party/party_state.h"
+#include "state/friends/social_store.h"
+#include "state/party/party_store.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {

@@ -14,7 +14,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/prime_shop_packets.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "support/engine/scripted_services.h"
@@ -490,8 +490,8 @@ TEST_F(Presses, AFingerChallengesNobodyElse) {
 
 TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
   const auto itemShop = [this](int rise) {
-    const MainPrimeShopState& store = rig.windows.Get<PrimeShopWindow>().store;
-    MainPrimeShopState::Products products = store.List(PrimeShopList::Catalog);
+    const PrimeShopStore& store = rig.windows.Get<PrimeShopWindow>().store;
+    PrimeShopStore::Products products = store.List(PrimeShopList::Catalog);
     for (PrimeShopProduct& product : products) product.price += rise;
     return packets::PrimeShopProducts(PrimeShopList::Catalog, 200000, products);
   };
@@ -644,7 +644,7 @@ TEST_F(Presses, WhoOrdersAgainAsSoonAsTheButtonLooksReadyIsHeard) {
   rig.Settle();
   rig.Tap("#recipe-visit");
   rig.Tap("#recipe-shop-3");
-  const MainRecipesState& store = rig.windows.Get<RecipesWindow>().store;
+  const RecipesStore& store = rig.windows.Get<RecipesWindow>().store;
   WireWriter answer = packets::Begin(RecipeOpcode::ShopDetails).D(store.ShopMakerId()).D(Potions);
   answer.D(900).D(900).D(MainRecipeDetails::OnlyDetails).B(Bytes(35));
   rig.Mute("bf");

@@ -46,7 +46,7 @@ class Film : public EngineFixture {
   support::HttpServer server{[this](HttpExchange& exchange) { Answer(exchange); }, support::HttpServer::Security::Tls};
   const std::shared_ptr<HttpTransport> network = MakeHttpTransport(server.ClientOptions());
   ManualClock clock;
-  MainCinemaState state;
+  CinemaStore state;
   std::int64_t revision = 0;
   DunmarCinemaPlayback playback{state, clock, network};
 };

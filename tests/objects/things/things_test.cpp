@@ -9,7 +9,7 @@
 #include "objects/ships/server_vehicle_visual.h"
 #include "objects/zone_walls/zone_walls.h"
 #include "runtime/workers.h"
-#include "state/fishing/fishing_state.h"
+#include "state/fishing/fishing_store.h"
 #include "support/engine/engine_fixture.h"
 #include "support/engine/near.h"
 #include "support/hex.h"
@@ -195,7 +195,7 @@ TEST_F(Things, ASwordIsBakedOnceAndLaidFlatAtASizeThatCanBeSeen) {
 TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
   using enum MainFishingMotion;
   ManualClock clock;
-  MainFishingState store(clock);
+  FishingStore store(clock);
   for (const auto& [packet, motion, cast, observed] :
        std::initializer_list<std::tuple<const char*, MainFishingMotion, bool, bool>>{
            {"fe 1e00 05000000 09 01000000 02000000 03000000 02", Cast, true, true},
@@ -215,7 +215,7 @@ TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
   }
   EXPECT_EQ(std::pair(store.Actor(5)->bait, store.Actor(5)->fishHp), std::pair(WorldPosition{1, 2, 3}, 48));
 
-  const MainFishingState before = store;
+  const FishingStore before = store;
   for (const char* packet :
        {"fe 2800 05000000 01000000 01000000 00 00 03 00000000 00",
         "fe 2800 05000000 01000000 01000000 00 00 01 ffffffff 00", "fe 2700 05000000 ffffffff 01000000 00 00 00",

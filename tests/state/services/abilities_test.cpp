@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "state/abilities/ability_requests.h"
-#include "state/abilities/ability_state.h"
+#include "state/abilities/ability_store.h"
 #include "support/hex.h"
 #include "support/state/damage.h"
 
@@ -40,7 +40,7 @@ const std::string Head = "fe 6001 01 05000000 02000000 01 f401000000000000 1e000
 const std::string List = Head + "03000000 4b790000 05000000  01000000 02000000  4c790000 00000000";
 
 TEST(Abilities, AListReplacesTheLastOne) {
-  MainAbilityState store;
+  AbilityStore store;
   ASSERT_TRUE(store.Apply(FromHex(List)));
   const AbilitySnapshot& snapshot = *store.Snapshot();
   EXPECT_EQ(snapshot.Remaining(), 2);
@@ -70,7 +70,7 @@ TEST(AbilityRequests, AreTheseBytes) {
   EXPECT_THROW(R::Preset(2), RangeError);
 }
 
-TEST(AbilityDamage, IsSurvived) { ExpectSurvivesDamage(MainAbilityState(), {FromHex(List), FromHex("fe6601")}); }
+TEST(AbilityDamage, IsSurvived) { ExpectSurvivesDamage(AbilityStore(), {FromHex(List), FromHex("fe6601")}); }
 
 }  // namespace
 }  // namespace orvessa

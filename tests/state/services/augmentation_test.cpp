@@ -21,7 +21,7 @@ struct Augmentation : testing::Test {
   const InventoryItem blade{.objectId = 7, .itemId = 101, .count = 1};
   const InventoryItem stone{.objectId = 9, .itemId = 8723, .count = 2, .type = 5};
   const InventoryItem melted{.objectId = 7, .itemId = 101, .count = 1, .augmentation2 = 6};
-  MainAugmentState store;
+  AugmentStore store;
 };
 
 TEST(AugmentRequests, AreTheseBytes) {

@@ -1,4 +1,4 @@
-#include "state/auto_peel/auto_peel_state.h"
+#include "state/auto_peel/auto_peel_store.h"
 #include "state/social/refusal.h"
 #include "support/state/damage.h"
 
@@ -19,7 +19,7 @@ TEST(AutoPeel, RequestsAreTheseBytes) {
 }
 
 TEST(AutoPeel, RemembersTheLastAnswerOfEachKind) {
-  MainItemAutoPeelState store;
+  ItemAutoPeelStore store;
   for (const std::string& hex : {Ready, Result, std::string("fe 0503 00")}) EXPECT_TRUE(store.Apply(FromHex(hex)));
   EXPECT_TRUE(store.ReadyAccepted() && store.ReadyObjectId() == 7 && store.LastSuccess());
   EXPECT_EQ(store.LastRemaining(), 4);

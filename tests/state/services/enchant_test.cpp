@@ -1,5 +1,5 @@
 #include "state/enchant/item_enchant_requests.h"
-#include "state/enchant/multi_enchant_state.h"
+#include "state/enchant/multi_enchant_store.h"
 #include "state/social/refusal.h"
 #include "support/state/damage.h"
 
@@ -28,7 +28,7 @@ struct ItemEnchant : testing::Test {
     Take(TargetAnswer);
     Take(Chances);
   }
-  MainItemEnchantState store;
+  ItemEnchantStore store;
 };
 
 TEST_F(ItemEnchant, RequestsAreTheseBytes) {
@@ -123,7 +123,7 @@ struct MultiEnchant : testing::Test {
     Take("fe e802 09000000 00000000");
     ASSERT_TRUE(store.BeginEnchant(0));
   }
-  MainMultiEnchantState store;
+  MultiEnchantStore store;
 };
 
 TEST_F(MultiEnchant, RequestsAreTheseBytes) {

@@ -27,7 +27,7 @@ struct Freight : testing::Test {
     Take(Items());
     ASSERT_TRUE(store.ListReady());
   }
-  MainFreightState store;
+  FreightStore store;
 };
 
 TEST_F(Freight, TakesOnlyTheListThatItWaitsFor) {

@@ -19,7 +19,7 @@ const std::string Untyped = "90 0100" + Skill + Level + Cost + "14 00 01 01" + I
 
 struct SkillLearning : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
-  MainSkillAcquisitionState store;
+  SkillAcquisitionStore store;
 };
 
 TEST_F(SkillLearning, AListWithoutATypeOpensOnlyWhenItIsExpected) {
@@ -78,7 +78,7 @@ TEST(SkillLearningRequests, AreTheseBytes) {
 }
 
 TEST(SkillLearningDamage, IsSurvived) {
-  MainSkillAcquisitionState store;
+  SkillAcquisitionStore store;
   ExpectSurvivesDamage(store, {FromHex(Untyped), FromHex(Typed), FromHex(Details), FromHex(TypedDetails),
                                FromHex(Result), FromHex("94")});
 }

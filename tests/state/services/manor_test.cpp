@@ -34,17 +34,17 @@ std::string CropTable(int nextAmount, int nextPrice, int nextReward) {
          "d0070000 09000000 04000000 1b000000" + Long(0) + Long(0) + "00" + Long(0) + Long(0) + "00";
 }
 
-struct ManorStore : testing::Test {
+struct ManorPackets : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
   static ItemMap Holding(std::initializer_list<InventoryItem> items) {
     ItemMap map;
     for (const InventoryItem& item : items) map.Set(item.objectId, std::make_shared<const InventoryItem>(item));
     return map;
   }
-  MainManorState store;
+  ManorStore store;
 };
 
-TEST_F(ManorStore, ReadsEachList) {
+TEST_F(ManorPackets, ReadsEachList) {
   Take(SeedShop);
   EXPECT_EQ(store.Rows()[0], (MainManorRow{.itemId = 9019, .manorId = 1, .amount = 500, .price = 4}));
   Take(CropSale);
@@ -73,7 +73,7 @@ TEST_F(ManorStore, ReadsEachList) {
   EXPECT_EQ(store.Settings()[0].maximumPrice, 36);
 }
 
-TEST_F(ManorStore, ATradeIsConfirmedByTheBagAndMakesTheListStale) {
+TEST_F(ManorPackets, ATradeIsConfirmedByTheBagAndMakesTheListStale) {
   Take(SeedShop);
   const MainManorRow copy = store.Rows()[0];
   EXPECT_FALSE(store.BeginTrade(copy, 1, 0, 0));
@@ -103,7 +103,7 @@ TEST_F(ManorStore, ATradeIsConfirmedByTheBagAndMakesTheListStale) {
   EXPECT_TRUE(store.Notice().starts_with("Сервер пока не подтвердил изменение инвентаря"));
 }
 
-TEST_F(ManorStore, ATableIsConfirmedByTheOneThatIsShownNext) {
+TEST_F(ManorPackets, ATableIsConfirmedByTheOneThatIsShownNext) {
   const std::vector<MainManorSettingValue> wanted{{9004, 300, 20, 2}, {9003, 0, 7, 0}};
   Take(CropTable(5, 12, 1));
   EXPECT_FALSE(store.BeginSettings({{9004, 300, 37, 2}, {9003}}, 0));
@@ -117,7 +117,7 @@ TEST_F(ManorStore, ATableIsConfirmedByTheOneThatIsShownNext) {
   EXPECT_TRUE(store.Notice().starts_with("Полученные от NPC") && !store.TradeStale());
 }
 
-TEST_F(ManorStore, RefusesWhatItDoesNotKnow) {
+TEST_F(ManorPackets, RefusesWhatItDoesNotKnow) {
   for (const std::string& bad :
        {"e9" + Long(0) + "00000000" + Manor + "b104",
         "fe 2c00" + Manor + "01000000 15000000 2c230000" + Rewards + "ffffffff" + Long(0) + Long(1) + "00" + Long(5),

@@ -13,7 +13,7 @@ const std::string Details =
 
 struct SkillEnchant : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
-  MainSkillEnchantState store;
+  SkillEnchantStore store;
 };
 
 TEST_F(SkillEnchant, RequestsAreTheseBytes) {

@@ -27,7 +27,7 @@ std::string Worn(std::string rightHand, std::string feet = "00000000", std::stri
 struct TryOn : testing::Test {
   TryOn() { Take(List); }
   void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
-  MainMerchantPreviewState store;
+  MerchantPreviewStore store;
   const std::vector<std::int32_t> both{SwordId, BootsId};
 };
 

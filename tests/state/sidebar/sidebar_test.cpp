@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "state/sidebar/sidebar_requests.h"
-#include "state/sidebar/sidebar_state.h"
+#include "state/sidebar/sidebar_store.h"
 #include "state/social/refusal.h"
 #include "support/state/damage.h"
 
@@ -33,9 +33,9 @@ std::string Category(std::string id, std::string favorites, std::string collecti
 }
 const std::string Ab = "0200 41006200", Hero = Ab + "0000" + Zeros(10 * 4) + "05000000";
 
-struct SidebarStore : testing::Test {
+struct SidebarPackets : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(state.Apply(FromHex(hex))) << hex; }
-  MainSidebarState state;
+  SidebarStore state;
 };
 
 TEST(SidebarRequests, AreTheseBytes) {
@@ -128,8 +128,8 @@ TEST(SidebarRequests, CarryNothingThatTheServerDoesNotKnow) {
   for (const auto& build : refused) EXPECT_THROW(build(), ArgumentError);
 }
 
-TEST_F(SidebarStore, ReadsEachPacketAndSurvivesItsDamage) {
-  const std::pair<std::string, std::function<bool(const MainSidebarState&)>> packets[] = {
+TEST_F(SidebarPackets, ReadsEachPacketAndSurvivesItsDamage) {
+  const std::pair<std::string, std::function<bool(const SidebarStore&)>> packets[] = {
       {"fe3200 09000000" + Zeros(14), [](auto& s) { return s.pcCafePoints == 9; }},
       {"feb602 0900000000000000", [](auto& s) { return s.honorCoins == 9; }},
       {ShopPage("0101", "07000000"),
@@ -226,10 +226,10 @@ TEST_F(SidebarStore, ReadsEachPacketAndSurvivesItsDamage) {
     EXPECT_TRUE(holds(state)) << hex;
     valid.push_back(FromHex(hex));
   }
-  ExpectSurvivesDamage(MainSidebarState(), valid);
+  ExpectSurvivesDamage(SidebarStore(), valid);
 }
 
-TEST_F(SidebarStore, RefusesWhatBreaksARule) {
+TEST_F(SidebarPackets, RefusesWhatBreaksARule) {
   const std::pair<std::string, const char*> cases[] = {
       {"", "Invalid sidebar packet"},
       {"625202", "not its own"},
@@ -252,7 +252,7 @@ TEST_F(SidebarStore, RefusesWhatBreaksARule) {
   for (const auto& [hex, message] : cases) EXPECT_EQ(RefusalOf(state, hex), message) << hex;
 }
 
-TEST_F(SidebarStore, APagedListIsWholeOrNotThere) {
+TEST_F(SidebarPackets, APagedListIsWholeOrNotThere) {
   Take(ShopPage("0102", "07000000"));
   EXPECT_THAT(state.products, IsEmpty());
   EXPECT_EQ(RefusalOf(state, ShopPage("0202", "08000000", "64")), "Mixed shop pages");
@@ -267,7 +267,7 @@ TEST_F(SidebarStore, APagedListIsWholeOrNotThere) {
   EXPECT_THAT(state.products, SizeIs(2));
 }
 
-TEST_F(SidebarStore, ARefusedPurchaseAndOneOfAnotherShopLeaveTheGoodsAlone) {
+TEST_F(SidebarPackets, ARefusedPurchaseAndOneOfAnotherShopLeaveTheGoodsAlone) {
   Take(ShopPage("0101", "07000000"));
   const std::string rest = "07000000 00000000 01000000";
   for (const char* result : {"fe0702 01 03", "fe0702 00 64"}) {
@@ -277,7 +277,7 @@ TEST_F(SidebarStore, ARefusedPurchaseAndOneOfAnotherShopLeaveTheGoodsAlone) {
   }
 }
 
-TEST_F(SidebarStore, AFavouriteLastsAsLongAsSomeCategoryListsIt) {
+TEST_F(SidebarPackets, AFavouriteLastsAsLongAsSomeCategoryListsIt) {
   Take(Category("02", "01000000 0900"));
   Take(Category("03", "01000000 0900", "0800"));
   Take(Category("02", "00000000"));
@@ -286,7 +286,7 @@ TEST_F(SidebarStore, AFavouriteLastsAsLongAsSomeCategoryListsIt) {
   EXPECT_FALSE(state.CollectionFavorite(9));
 }
 
-TEST_F(SidebarStore, ANewCategoryReplacesWhatWasRegisteredMeanwhile) {
+TEST_F(SidebarPackets, ANewCategoryReplacesWhatWasRegisteredMeanwhile) {
   const std::string registration = "fe9602 0700 01 00 0c00 01 2a230000 00 00 00 01000000";
   Take(registration);
   Take(Category("02", "00000000"));
@@ -296,10 +296,10 @@ TEST_F(SidebarStore, ANewCategoryReplacesWhatWasRegisteredMeanwhile) {
   EXPECT_EQ(state.Collection(7)->items[0].itemId, 9002);
 }
 
-TEST_F(SidebarStore, AResetForgetsAllButItsCounts) {
+TEST_F(SidebarPackets, AResetForgetsAllButItsCounts) {
   Take(ShopPage("0101", "07000000"));
   Take("fe4602 00");
-  const MainSidebarState before = state;
+  const SidebarStore before = state;
   state.Reset();
   EXPECT_THAT(state.products, IsEmpty());
   EXPECT_GT(state.shopRevision, before.shopRevision);

@@ -3,12 +3,12 @@
 
 #include "refusal.h"
 #include "state/clan_development/clan_development_requests.h"
-#include "state/clan_development/clan_development_state.h"
+#include "state/clan_development/clan_development_store.h"
 #include "state/clan_development/clan_progression_catalog.h"
 #include "state/clan_search/clan_recruit_requests.h"
-#include "state/clan_search/clan_recruit_state.h"
+#include "state/clan_search/clan_recruit_store.h"
 #include "state/residences/residence_requests.h"
-#include "state/residences/residence_state.h"
+#include "state/residences/residence_store.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -66,7 +66,7 @@ TEST(ClanDevelopmentRequests, AreTheseBytes) {
 }
 
 TEST(ClanDevelopment, ReadsWhatTheServerSends) {
-  MainClanDevelopmentState store;
+  ClanDevelopmentStore store;
   const auto take = [&](const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex), 10)) << hex; };
   const ClanDevelopmentRecords& now = store.Records();
   const std::string contributors = "fe da01 01 01000000 01000000 'Лада ' 00000000 05000000 07000000";
@@ -151,7 +151,7 @@ TEST(ClanRecruitRequests, AreTheseBytes) {
 }
 
 TEST(ClanRecruiting, KeepsWhatALaterListDoesNotReplace) {
-  MainClanRecruitState store;
+  ClanRecruitStore store;
   const auto take = [&](const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; };
   take(BoardPage);
   EXPECT_EQ(*store.FindClan(7), (ClanRecruitEntry{7, 5, 12, 2, 1, 3, "Дозор", "Прохор", "Ищем"}));
@@ -203,7 +203,7 @@ TEST(ResidenceRequests, AreTheseBytes) {
 }
 
 TEST(Residences, ReadsCastlesHallsAndWhoFightsForThem) {
-  MainResidenceState store;
+  ResidenceStore store;
   const auto take = [&](const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; };
   take("fe 1400 01000000 03000000 'Дозор' 0f000000 00e1f505 01 00");
   EXPECT_EQ(*store.FindCastle(3), (ResidenceCastleInfo{3, 15, 100000000, "Дозор", true}));

@@ -4,7 +4,7 @@
 #include "sandbox/packets/character_packets.h"
 #include "state/clan/clan_management_requests.h"
 #include "state/clan/clan_relation_requests.h"
-#include "state/clan/clan_relations_state.h"
+#include "state/clan/clan_relations_store.h"
 #include "state/world/world_state.h"
 #include "support/state/damage.h"
 
@@ -64,8 +64,8 @@ struct ClanRights : testing::Test {
   }
 
   WorldState world;
-  MainSocialState social;
-  MainClanManagementState state{world, social};
+  SocialStore social;
+  ClanManagementStore state{world, social};
 };
 
 TEST_F(ClanRights, AnswersCountOnlyForTheQuestionThatIsOut) {
@@ -187,7 +187,7 @@ TEST(ClanRelationRequests, AreTheseBytes) {
 }
 
 TEST(ClanRelations, TwoListsMakeTheWarsOfOneClan) {
-  MainClanRelationsState relations;
+  ClanRelationsStore relations;
   const auto take = [&](const std::string& hex, std::int32_t clan = Clan) {
     ASSERT_TRUE(relations.Apply(FromHex(hex), clan)) << hex;
   };
@@ -215,8 +215,8 @@ TEST(ClanRelations, TwoListsMakeTheWarsOfOneClan) {
 }
 
 TEST(ClanRelations, MalformedPacketsChangeNothing) {
-  struct Store : MainClanRelationsState {
-    bool Apply(ByteSpan packet) { return MainClanRelationsState::Apply(packet, Clan); }
+  struct Store : ClanRelationsStore {
+    bool Apply(ByteSpan packet) { return ClanRelationsStore::Apply(packet, Clan); }
     bool operator==(const Store&) const = default;
   };
   const std::pair<std::string, const char*> cases[] = {

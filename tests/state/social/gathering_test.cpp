@@ -1,9 +1,9 @@
 #include "refusal.h"
 #include "runtime/clock.h"
 #include "state/command_channel/command_channel_requests.h"
-#include "state/command_channel/command_channel_state.h"
+#include "state/command_channel/command_channel_store.h"
 #include "state/matching/matching_requests.h"
-#include "state/matching/matching_state.h"
+#include "state/matching/matching_store.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -46,7 +46,7 @@ struct Matching : testing::Test {
   void Take(const std::string& hex, double age = 0) { ASSERT_TRUE(store.Apply(FromHex(hex), age)) << hex; }
 
   ManualClock clock;
-  MainPartyMatchingState store{clock};
+  PartyMatchingStore store{clock};
 };
 
 TEST_F(Matching, ARoomIsTheOwnOnceItsRosterListsTheCharacter) {
@@ -101,7 +101,7 @@ TEST(CommandChannelRequests, AreTheseBytes) {
 }
 
 TEST(CommandChannel, KnowsItsPartiesAndTheirMembers) {
-  MainCommandChannelState channel;
+  CommandChannelStore channel;
   channel.Apply(FromHex(ChannelInfo));
   EXPECT_TRUE(channel.InChannel() && channel.MemberCount() == 5);
   channel.Apply(FromHex(PartyMembers));
@@ -117,7 +117,7 @@ TEST(CommandChannel, KnowsItsPartiesAndTheirMembers) {
 }
 
 TEST(CommandChannel, SurvivesDamage) {
-  ExpectSurvivesDamage(MainCommandChannelState(),
+  ExpectSurvivesDamage(CommandChannelStore(),
                        {FromHex("fe 1200"), FromHex(ChannelInfo), FromHex(PartyMembers),
                         FromHex("fe 1a00 'Лада' 00000000"), FromHex("fe 5c00 'Лада' 09000000 03000000 01000000")});
 }

@@ -1,6 +1,6 @@
 #include "refusal.h"
 #include "state/henna/henna_requests.h"
-#include "state/henna/henna_state.h"
+#include "state/henna/henna_store.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -23,7 +23,7 @@ std::string Installed(int sevens) {
 
 struct Henna : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(henna.Apply(FromHex(hex))) << hex; }
-  MainHennaState henna;
+  HennaStore henna;
 };
 
 TEST(HennaRequests, AreTheseBytes) {

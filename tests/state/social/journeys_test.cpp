@@ -1,8 +1,8 @@
 #include "refusal.h"
 #include "state/olympiad/observation_requests.h"
-#include "state/olympiad/observation_state.h"
+#include "state/olympiad/observation_store.h"
 #include "state/raids/raid_requests.h"
-#include "state/raids/raid_state.h"
+#include "state/raids/raid_store.h"
 #include "state/teleports/teleport_favorites.h"
 #include "state/teleports/teleport_requests.h"
 #include "support/state/damage.h"
@@ -64,7 +64,7 @@ struct RaidStateAt {
   bool Apply(ByteSpan packet) { return state.Apply(packet, now); }
   bool operator==(const RaidStateAt&) const = default;
 
-  MainRaidState state;
+  RaidStore state;
   double now = 100;
 };
 
@@ -126,7 +126,7 @@ TEST(RaidState, RefusesWhatCannotBeAndSurvivesDamage) {
 
 struct Observation : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(state.Apply(FromHex(hex))) << hex; }
-  MainObservationState state;
+  ObservationStore state;
 };
 const std::string Tower = "df 01000000 02000000 03000000 04000000 05000000", Down = "e0 010000000200000003000000";
 const std::string Fighter = "fe7b00 01 c8000000 41000000 0a000000 64000000 c8000000 fbffffff 32000000";
@@ -158,18 +158,18 @@ TEST_F(Observation, KnowsTheFightersUntilTheMatchEnds) {
 }
 
 TEST_F(Observation, ReadsTheMatchesOfAPage) {
-  const auto arenas = MainObservationState::ParseMatchList(
+  const auto arenas = ObservationStore::ParseMatchList(
       "<a action=\"bypass arenachange 3\">x</a>&$906;<td> Ann &nbsp; / &nbsp; Bo </td>"
       "<a action=\"BYPASS ArenaChange 3\">y</a>&$829;"
       "<a action=\"bypass arenachange 1001\">z</a>&nbsp;Zed&nbsp;/&nbsp;Yan<br>"
       "<a action=\"bypass arenachange 0\">w</a>&$9;&nbsp;Cy&nbsp;:&nbsp;Di<br>"
       "<a action=\"bypass  arenachange x\">v</a>");
   EXPECT_THAT(arenas, ElementsAre(OlympiadArena{3, 906, "Ann", "Bo"}, OlympiadArena{0, 9, "Cy", "Di"}));
-  EXPECT_THAT(MainObservationState::ParseMatchList("<a action=\"bypass arena 3\">"), IsEmpty());
+  EXPECT_THAT(ObservationStore::ParseMatchList("<a action=\"bypass arena 3\">"), IsEmpty());
   // Even the longest page is parsed at once when all of it is nearly a match.
   std::string page;
   while (page.size() < 8192) page += "arenachange &nbsp;/&nbsp;";
-  EXPECT_THAT(MainObservationState::ParseMatchList(page), IsEmpty());
+  EXPECT_THAT(ObservationStore::ParseMatchList(page), IsEmpty());
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "refusal.h"
 #include "sandbox/packets/mail_packets.h"
 #include "state/mail/mail_requests.h"
-#include "state/mail/mail_state.h"
+#include "state/mail/mail_store.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -56,7 +56,7 @@ struct Mail : testing::Test {
     mail.Edit({.recipient = " Эйра ", .subject = "Тема", .body = "Длинное письмо"});
   }
 
-  MainMailState mail;
+  MailStore mail;
 };
 
 TEST(MailRequests, AreTheseBytes) {

@@ -1,6 +1,6 @@
 #include "refusal.h"
 #include "state/party/party_requests.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -21,7 +21,7 @@ struct Party : testing::Test {
   void Take(const std::string& hex, double age = 0) { ASSERT_TRUE(party.Apply(FromHex(hex), age)) << hex; }
 
   ManualClock clock;
-  MainPartyState party{clock};
+  PartyStore party{clock};
 };
 
 TEST(PartyRequests, AreTheseBytes) {

@@ -1,6 +1,6 @@
 #include "refusal.h"
 #include "state/quests/quest_journal_requests.h"
-#include "state/quests/quest_journal_state.h"
+#include "state/quests/quest_journal_store.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -15,7 +15,7 @@ constexpr int First = 12101, Second = 12102, Done = 12103;
 
 struct QuestJournal : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(journal.Apply(FromHex(hex))) << hex; }
-  MainQuestJournalState journal;
+  QuestJournalStore journal;
 };
 
 TEST(QuestRequests, AreTheseBytes) {

@@ -1,5 +1,5 @@
 #include "refusal.h"
-#include "state/duel/duel_state.h"
+#include "state/duel/duel_store.h"
 #include "state/friends/name_lists.h"
 #include "state/friends/relation_requests.h"
 #include "support/state/damage.h"
@@ -30,7 +30,7 @@ TEST(RelationRequests, AreTheseBytes) {
 }
 
 TEST(BlockList, IsSortedWithoutEmptyNames) {
-  MainBlockListState list;
+  BlockListStore list;
   EXPECT_TRUE(list.Apply(FromHex("d5 03000000 'bob' '' '' '' 'Alice' 'note'")));
   EXPECT_THAT(list.Names(), ElementsAre("Alice", "bob"));
   EXPECT_TRUE(list.Contains("BOB") && !list.Contains(""));
@@ -38,7 +38,7 @@ TEST(BlockList, IsSortedWithoutEmptyNames) {
 }
 
 TEST(Contacts, KeepTheServersOrderAndGrowByConfirmations) {
-  MainContactsState list;
+  ContactsStore list;
   list.Apply(FromHex("fe d500 02000000 'bob' 'Alice'"));
   list.Apply(FromHex("fe d400 'BOB' 01000000"));
   list.Apply(FromHex("fe d400 'Лада' 00000000"));
@@ -54,7 +54,7 @@ TEST(FriendMessage, NamesItsSender) {
 }
 
 TEST(DuelState, KeepsAtMostNineOpponentsAndForgetsThemAtItsEnd) {
-  MainDuelState duel;
+  DuelStore duel;
   duel.Apply(FromHex("fe 4e00 01000000"));
   for (int id = 1; id <= 9; ++id) {
     std::string hex = Opponent;
@@ -71,11 +71,11 @@ TEST(DuelState, KeepsAtMostNineOpponentsAndForgetsThemAtItsEnd) {
 }
 
 TEST(Relations, SurviveDamage) {
-  ExpectSurvivesDamage(MainBlockListState(), {FromHex("d5 02000000 'bob' '' 'Alice' 'note'")});
-  ExpectSurvivesDamage(MainContactsState(),
+  ExpectSurvivesDamage(BlockListStore(), {FromHex("d5 02000000 'bob' '' 'Alice' 'note'")});
+  ExpectSurvivesDamage(ContactsStore(),
                        {FromHex("fe d500 02000000 'bob' 'Alice'"), FromHex("fe d400 'Лада' 01000000")});
-  ExpectSurvivesDamage(MainDuelState(), {FromHex("fe 4d00 'Эйра' 00000000"), FromHex("fe 4e00 01000000"),
-                                         FromHex(Opponent), FromHex("fe 4f00 01000000"), FromHex("fe 5000 00000000")});
+  ExpectSurvivesDamage(DuelStore(), {FromHex("fe 4d00 'Эйра' 00000000"), FromHex("fe 4e00 01000000"), FromHex(Opponent),
+                                     FromHex("fe 4f00 01000000"), FromHex("fe 5000 00000000")});
 }
 
 }  // namespace

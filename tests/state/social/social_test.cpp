@@ -3,10 +3,10 @@
 #include "refusal.h"
 #include "sandbox/packets/character_packets.h"
 #include "state/friends/social_requests.h"
-#include "state/friends/social_state.h"
+#include "state/friends/social_store.h"
 #include "state/messages/chat.h"
 #include "state/messages/overhead_chat.h"
-#include "state/party/party_state.h"
+#include "state/party/party_store.h"
 #include "state/world/world_state.h"
 #include "support/state/damage.h"
 
@@ -37,7 +37,7 @@ struct Social : testing::Test {
     for (const MainClanMember& member : *(*social.ClanUnits()->Find(type))->members) names.push_back(member.name);
     return names;
   }
-  MainSocialState social;
+  SocialStore social;
 };
 
 TEST(SocialRequests, AreTheseBytes) {
@@ -122,7 +122,7 @@ TEST_F(Social, LeavesThePositionOfAShipToTheWorld) {
 }
 
 TEST_F(Social, ALateAnswerDoesNotTouchANewInvitation) {
-  MainClanInvitationState& state = social.clanInvitation;
+  ClanInvitationStore& state = social.clanInvitation;
   Take(ClanInvitation);
   const auto first = state.Begin(state.Prompt(), true, 0);
   EXPECT_THROW(state.Begin(state.Prompt(), true, 0), InvalidOperationError);
@@ -147,17 +147,17 @@ TEST_F(Social, SurvivesDamage) {
 }
 
 TEST_F(Social, BubblesAreShortAndOnlyForThoseWhoMayHearThem) {
-  EXPECT_EQ(OverheadChatState::Shorten("  да \n\t нет "), "да нет");
-  EXPECT_EQ(OverheadChatState::Shorten(std::string(60, 'a')), std::string(60, 'a'));
-  EXPECT_EQ(OverheadChatState::Shorten(std::string(61, 'a')), std::string(59, 'a') + "…");
+  EXPECT_EQ(OverheadChatStore::Shorten("  да \n\t нет "), "да нет");
+  EXPECT_EQ(OverheadChatStore::Shorten(std::string(60, 'a')), std::string(60, 'a'));
+  EXPECT_EQ(OverheadChatStore::Shorten(std::string(61, 'a')), std::string(59, 'a') + "…");
 
   WorldState world;
   WorldEntity own(7);
   own.name = "Мирта";
   own.level = 1;
   world.Apply(packets::UserInfo(own), 0);
-  const MainPartyState party;
-  OverheadChatState bubbles(world, party, social);
+  const PartyStore party;
+  OverheadChatStore bubbles(world, party, social);
   const auto say = [&](int id, int channel, double age = 0) {
     bubbles.Receive({.objectId = id, .channel = channel, .text = "да", .playerSpeaker = true}, 100, age);
     return bubbles.TryGet(id, 100) != nullptr;

@@ -1,5 +1,5 @@
 #include "state/shop/commerce_requests.h"
-#include "state/shop/commerce_state.h"
+#include "state/shop/commerce_store.h"
 #include "state/social/refusal.h"
 #include "support/state/damage.h"
 
@@ -42,7 +42,7 @@ struct Commerce : testing::Test {
   void Take(std::initializer_list<std::string> packets) {
     for (const std::string& hex : packets) ASSERT_TRUE(store.Apply(FromHex(hex))) << hex;
   }
-  MainCommerceState store;
+  CommerceStore store;
 };
 
 TEST(CommerceRequests, AreTheseBytes) {
@@ -121,7 +121,7 @@ TEST_F(Commerce, OffersOfATradeAddUp) {
   EXPECT_TRUE(store.OwnConfirmed() && store.OtherConfirmed());
   EXPECT_EQ(RefusalOf(store, "1c 02000000"), "Invalid transaction flag");
   Take({"1c 01000000"});
-  EXPECT_TRUE(store.Kind() == CommerceKind::Closed && store.LastTradeResult() == MainCommerceState::TradeCompleted);
+  EXPECT_TRUE(store.Kind() == CommerceKind::Closed && store.LastTradeResult() == CommerceStore::TradeCompleted);
   EXPECT_TRUE(store.PartnerId() == 0 && store.OwnOffer()->empty() && !store.OwnConfirmed());
 }
 

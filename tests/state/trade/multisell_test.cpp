@@ -1,4 +1,4 @@
-#include "state/multisell/multisell_state.h"
+#include "state/multisell/multisell_store.h"
 #include "state/packet_checks.h"
 #include "state/social/refusal.h"
 #include "support/state/damage.h"
@@ -24,7 +24,7 @@ ExchangeEntry Costing(std::int32_t itemId, std::int64_t count, bool stackable = 
 }
 
 struct MultiSell : testing::Test {
-  MainMultiSellState store;
+  MultiSellStore store;
 };
 
 TEST_F(MultiSell, JoinsItsPagesAndOrdersByTheseBytes) {

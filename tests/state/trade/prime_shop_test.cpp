@@ -37,7 +37,7 @@ TEST(PrimeShopRequests, AreTheseBytes) {
 }
 
 TEST(PrimeShop, KeepsItsListsAndCountsAnswers) {
-  MainPrimeShopState shop;
+  PrimeShopStore shop;
   for (const std::string& hex : {Catalog, Favorites}) ASSERT_TRUE(shop.Apply(FromHex(hex)));
   const PrimeShopProduct& potions = shop.List(PrimeShopList::Catalog).at(0);
   EXPECT_EQ(std::tuple(potions.id, potions.category, potions.price, potions.panel, potions.stock),
@@ -53,8 +53,8 @@ TEST(PrimeShop, KeepsItsListsAndCountsAnswers) {
 }
 
 TEST(PrimeShop, OnlyTheExactMarkerOpensIt) {
-  MainPrimeShopState shop;
-  const std::string marker(MainPrimeShopState::OpenMarker);
+  PrimeShopStore shop;
+  const std::string marker(PrimeShopStore::OpenMarker);
   EXPECT_TRUE(shop.Apply(FromHex(OpenMarker("__TAVRIN_CASHSHOP_OPEN_V1__"))));
   std::string other = marker;
   other[5] = 'x';
@@ -63,7 +63,7 @@ TEST(PrimeShop, OnlyTheExactMarkerOpensIt) {
 }
 
 TEST(PrimeShop, RefusesWhatCannotBeAndSurvivesDamage) {
-  MainPrimeShopState shop;
+  PrimeShopStore shop;
   EXPECT_EQ(RefusalOf(shop, List("03", "00000000", "")), "Prime shop list type");
   EXPECT_EQ(RefusalOf(shop, List("00", "01000000", Product("05000000", "09"))), "Prime shop items");
   ExpectSurvivesDamage(shop, {FromHex(Catalog), FromHex(Favorites), FromHex("feda00 01000000"),

@@ -1,10 +1,10 @@
-#include "state/private_stores/private_stores_state.h"
+#include "state/private_stores/private_stores_store.h"
 
 #include <gmock/gmock.h>
 
 #include "runtime/text.h"
 #include "sandbox/packets/inventory_packets.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/private_stores/private_stores_requests.h"
 #include "state/world/world_entity.h"
 #include "support/hex.h"
@@ -79,8 +79,8 @@ struct PrivateStores : testing::Test {
     }
   }
 
-  MainPrivateStoresState store;
-  InventorySkillsState bag;
+  PrivateStoresStore store;
+  InventorySkillsStore bag;
 };
 
 TEST_F(PrivateStores, RequestsHaveTheirBytes) {

@@ -1,4 +1,4 @@
-#include "state/recipes/recipes_state.h"
+#include "state/recipes/recipes_store.h"
 
 #include <gmock/gmock.h>
 
@@ -60,7 +60,7 @@ TEST(Recipes, RequestsHaveTheirBytes) {
 }
 
 TEST(Recipes, AreMadeOnceForEachAnswer) {
-  MainRecipesState store;
+  RecipesStore store;
   ASSERT_TRUE(store.BeginBook(0, 0));
   store.Apply(Book("01000000"));
   EXPECT_TRUE(store.Pending()) << "the other book";
@@ -98,7 +98,7 @@ TEST(Recipes, AreMadeOnceForEachAnswer) {
 }
 
 TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
-  MainRecipesState store;
+  RecipesStore store;
   ASSERT_TRUE(store.BeginManage(0));
   store.Apply(OwnShop());
   EXPECT_THAT(store.Registered(), ElementsAre(MainRecipePrice(12, 100)));
@@ -113,7 +113,7 @@ TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
 
   store.Apply(ShopList());
   EXPECT_FALSE(store.Apply(Packet("e1 09000000" + Replace(std::string(40, 'a'), "a", "6100") + "0000")));
-  EXPECT_EQ(store.ShopTitle(), std::string(MainRecipesState::MaximumSign, 'a'));
+  EXPECT_EQ(store.ShopTitle(), std::string(RecipesStore::MaximumSign, 'a'));
   ASSERT_TRUE(store.BeginShopDetails(12, 0));
   store.Apply(ShopDetails());
   EXPECT_EQ(store.ShopMp(), 40);
@@ -123,10 +123,10 @@ TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
 }
 
 // The sign of a workshop also belongs to the world, so the store does not call that packet its own.
-struct WithSigns : MainRecipesState {
+struct WithSigns : RecipesStore {
   bool Apply(ByteSpan packet) {
     const std::string before = ShopTitle();
-    return MainRecipesState::Apply(packet) || ShopTitle() != before;
+    return RecipesStore::Apply(packet) || ShopTitle() != before;
   }
 };
 

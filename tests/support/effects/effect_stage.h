@@ -8,7 +8,7 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/world/population.h"
 #include "state/combat/combat_presentation.h"
-#include "state/combat/combat_state.h"
+#include "state/combat/combat_store.h"
 #include "state/world/world_state.h"
 #include "world/engine_position.h"
 
@@ -132,7 +132,7 @@ struct EffectStage {
   }();
   WorldState world;
   ActorState actors;
-  std::optional<CombatState> combat;
+  std::optional<CombatStore> combat;
   MainCombatPresentation presentation;
   int player = 0, selected = 0;
   double now = 100;

@@ -1,0 +1,192 @@
+#include "state/clan/clan_management_store.h"
+
+#include <algorithm>
+
+#include "runtime/text.h"
+#include "state/clan/clan_management_requests.h"
+#include "state/packet_checks.h"
+#include "state/world/world_state.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int TitleLimit = 128, LargestClan = 1500;
+
+std::string ReadName(WireReader& reader) {
+  std::string name = reader.S(SocialTextLimit);
+  Require(!IsBlank(name), "Clan member name");
+  return name;
+}
+
+std::int32_t Ranked(std::int32_t rank, int lowest, const char* rule = "Clan rank") {
+  Require(Between(rank, lowest, ClanManagementStore::Ranks), rule);
+  return rank;
+}
+
+}  // namespace
+
+// Returns null unless the world and the social store agree on the player's clan.
+Snapshot<MainClanAuthority> ClanManagementStore::Candidate() const {
+  const WorldEntity* owner = world->Player();
+  const bool agreed = owner && owner->clanAuthority && owner->clanAuthority->ownerId == owner->objectId &&
+                      owner->clanMembershipKnown && owner->clanId == owner->clanAuthority->clanId &&
+                      social->ClanMembershipKnown() && social->ClanId() == owner->clanId;
+  return agreed ? owner->clanAuthority : nullptr;
+}
+
+void ClanManagementStore::Bind() {
+  Snapshot<MainClanAuthority> next = Candidate();
+  if (next == authority) return;
+  authority = std::move(next);
+  ResetData();
+}
+
+void ClanManagementStore::Require() const {
+  if (!Ready()) throw InvalidOperationError("Clan authority has not been received or changed");
+}
+
+void ClanManagementStore::ResetData() {
+  pending.reset();
+  member.reset();
+  memberRoster.reset();
+  memberPower.reset();
+  gradeCounts.clear();
+  rankPrivileges.clear();
+  ++epoch;
+  ++revision;
+}
+
+void ClanManagementStore::Reset() {
+  authority.reset();
+  ResetData();
+}
+
+bool ClanManagementStore::IsUnit(std::int32_t number) {
+  constexpr std::int32_t Units[] = {
+      ClanUnitNumber::Main, ClanUnitNumber::Academy, ClanUnitNumber::Elite, 200, 1001, 1002, 2001, 2002};
+  return std::ranges::count(Units, number) > 0;
+}
+
+const MainClan* ClanManagementStore::MainUnit() const {
+  if (!Ready()) return nullptr;
+  const Snapshot<MainClan>* unit = social->ClanUnits()->Find(ClanUnitNumber::Main);
+  return unit && (*unit)->id == authority->clanId ? unit->get() : nullptr;
+}
+
+// The same member may be listed both in the main unit and in another.
+const MainClanMember* ClanManagementStore::FindMember(std::string_view name) const {
+  if (!Ready() || name.empty()) return nullptr;
+  const MainClanMember* found = nullptr;
+  for (const auto& [type, unit] : *social->ClanUnits()) {
+    if (unit->id != authority->clanId) continue;
+    for (const MainClanMember& each : *unit->members) {
+      if (!EqualsNoCase(each.name, name)) continue;
+      orvessa::Require(!found || found->objectId < 1 || each.objectId < 1 || found->objectId == each.objectId,
+                       "Ambiguous clan member identity");
+      found = &each;
+    }
+  }
+  return found;
+}
+
+Snapshot<MainClanQuery> ClanManagementStore::Begin(MainClanQueryKind kind, std::string_view name, std::int32_t rank,
+                                                   double now) {
+  using enum MainClanQueryKind;
+  Require();
+  if (pending) throw InvalidOperationError("Another clan query is pending");
+  RequireArgument(std::isfinite(now) && now >= 0, "now");
+  if ((kind == Member || kind == MemberPower) && !FindMember(name)) throw ArgumentError("Known clan member required");
+  RequireArgument(kind != RankPower || Between(rank, 1, Ranks), "rank");
+  pending = std::make_shared<const MainClanQuery>(kind, std::string(name), rank, ClanUnitNumber::Main, now);
+  ++revision;
+  return pending;
+}
+
+Bytes ClanManagementStore::QueryBytes(const Snapshot<MainClanQuery>& query) const {
+  Require();
+  if (!query || query != pending) throw InvalidOperationError("Clan query context changed");
+  return MainClanManagementRequests::Query(*query);
+}
+
+void ClanManagementStore::Answered() {
+  pending.reset();
+  ++revision;
+}
+
+void ClanManagementStore::Cancel(const Snapshot<MainClanQuery>& query) {
+  if (query && query == pending) Answered();
+}
+
+bool ClanManagementStore::ObserveTimeout(double now) {
+  if (!pending || now - pending->started < AnswerSeconds) return false;
+  Answered();
+  return true;
+}
+
+bool ClanManagementStore::ExpectsOf(MainClanQueryKind kind, std::string_view name) const {
+  return Expects(kind) && EqualsNoCase(pending->name, name) && FindMember(name);
+}
+
+bool ClanManagementStore::Apply(ByteSpan packet) {
+  orvessa::Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Clan management frame");
+  const auto apply = [&](void (ClanManagementStore::*read)(WireReader&)) {
+    WireReader reader = BodyOf(packet);
+    (this->*read)(reader);
+    return true;
+  };
+  switch (PacketKey(packet)) {
+    case ClanManagementOpcode::MemberDetails: return apply(&ClanManagementStore::ApplyMember);
+    case ClanManagementOpcode::MemberPower: return apply(&ClanManagementStore::ApplyMemberPower);
+    case ClanManagementOpcode::GradeCounts: return apply(&ClanManagementStore::ApplyGradeCounts);
+    case ClanManagementOpcode::RankPrivileges: return apply(&ClanManagementStore::ApplyRankPrivileges);
+    default: return false;
+  }
+}
+
+void ClanManagementStore::ApplyMember(WireReader& reader) {
+  MainClanMemberDetails next{.unit = reader.D(), .name = ReadName(reader), .title = reader.S(TitleLimit)};
+  next.rank = reader.D();
+  next.unitName = reader.S(SocialTextLimit);
+  next.sponsor = reader.S(SocialTextLimit);
+  reader.End();
+  Ranked(next.rank, 0);
+  orvessa::Require(IsUnit(next.unit), "Clan member unit");
+  if (!ExpectsOf(MainClanQueryKind::Member, next.name)) return;
+  member = std::move(next);
+  memberRoster = social->ClanUnits();
+  Answered();
+}
+
+void ClanManagementStore::ApplyMemberPower(WireReader& reader) {
+  MainClanMemberPower next{.rank = reader.D(), .name = ReadName(reader)};
+  next.privileges = reader.D();
+  reader.End();
+  Ranked(next.rank, 0);
+  if (!ExpectsOf(MainClanQueryKind::MemberPower, next.name)) return;
+  memberPower = std::move(next);
+  Answered();
+}
+
+void ClanManagementStore::ApplyGradeCounts(WireReader& reader) {
+  const int rows = reader.Count(Ranks);
+  orvessa::Require(rows == Ranks && reader.Remaining() == rows * 8, "Clan grade count");
+  RankMap next;
+  for (int i = 0; i < rows; ++i) {
+    const std::int32_t rank = Ranked(reader.D(), 1, "Clan grade row"), members = reader.D();
+    orvessa::Require(Between(members, 0, LargestClan) && next.emplace(rank, members).second, "Clan grade row");
+  }
+  if (!Expects(MainClanQueryKind::Grades)) return;
+  gradeCounts = std::move(next);
+  Answered();
+}
+
+void ClanManagementStore::ApplyRankPrivileges(WireReader& reader) {
+  const std::int32_t rank = Ranked(reader.D(), 1), action = reader.D(), privileges = reader.D();
+  reader.End();
+  orvessa::Require(Between(action, 0, 1), "Clan rank query action");
+  if (action != 0 || !Expects(MainClanQueryKind::RankPower) || pending->rank != rank) return;
+  rankPrivileges[rank] = privileges;
+  Answered();
+}
+
+}  // namespace orvessa

@@ -1,0 +1,343 @@
+#include "state/mail/mail_store.h"
+
+#include <algorithm>
+
+#include "runtime/text.h"
+#include "runtime/text_numbers.h"
+#include "state/mail/mail_requests.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::int32_t MoneyItemId = 57;
+
+std::string AnswerKey(std::string_view recipient, std::string_view subject) { return Concat(recipient, '\n', subject); }
+
+// Returns whether the letter contains more than an answer begins with.
+bool IsBegun(const MailDraft& letter) {
+  const std::string heading = AnswerKey(letter.recipient, letter.subject);
+  return (!IsBlank(heading) && letter.answers != heading) || !IsBlank(letter.body) || !letter.items.empty();
+}
+
+}  // namespace
+
+void MailStore::Begin(MailOperation next, double now, std::string text) {
+  operation.Begin(next, now);
+  ++generation;
+  notice = std::move(text);
+  ++revision;
+}
+
+// ---- Views
+
+void MailStore::Activate() {
+  if (active) return;
+  active = true;
+  board = MailBoard::Inbox;
+  view = MailView::Board;
+  detailReady = false;
+  ++revision;
+}
+
+void MailStore::Close() {
+  if (!active) return;
+  active = detailReady = itemsReady = false;
+  ++revision;
+}
+
+bool MailStore::ShowBoard() {
+  if (!active || Pending()) return false;
+  notice.clear();
+  view = MailView::Board;
+  detailReady = false;
+  ++revision;
+  return true;
+}
+
+void MailStore::ForgetNotice() {
+  if (!std::exchange(notice, {}).empty()) ++revision;
+}
+
+bool MailStore::ShowCompose(std::string_view recipient, std::string_view subject) {
+  if (!CanEdit()) return false;
+  if (!recipient.empty()) {
+    TakeUp({.recipient = std::string(recipient),
+            .subject = std::string(subject),
+            .answers = AnswerKey(recipient, subject)});
+  } else if (!interrupted.empty() && !IsBegun(draft)) {
+    TakeUpLast();  // the answer was not begun after all
+  }
+  notice.clear();
+  DropWhatIsGone();
+  view = MailView::Compose;
+  ++revision;
+  return true;
+}
+
+bool MailStore::ShowPicker() {
+  if (!CanEdit() || !itemsReady) return false;
+  view = MailView::Attachments;
+  ++revision;
+  return true;
+}
+
+// ---- Reading
+
+const MainMailEntry* MailStore::Find(MailBoard which, std::int32_t id) const {
+  const std::vector<MainMailEntry>& entries = Messages(which);
+  const auto found = std::ranges::find(entries, id, &MainMailEntry::id);
+  return found == entries.end() ? nullptr : &*found;
+}
+
+bool MailStore::IsCurrent(const MainMailEntry* entry) const { return entry && serverTime < entry->expirationSeconds; }
+
+bool MailStore::BeginList(MailBoard which, double now) {
+  if (!active || Pending()) return false;
+  const std::string waiting = L::T("Ожидаем ответ сервера…");
+  board = which;
+  view = MailView::Board;
+  detailReady = false;
+  refreshBoard = IsBlocked(ReadOf(which));
+  if (refreshBoard) {
+    notice = waiting;
+    ++revision;
+    return false;
+  }
+  passiveInbox = Of(which).ready = false;
+  if (which == MailBoard::Inbox) {
+    refreshInbox = false;
+    requestedInboxNotices = inboxNotices;
+  }
+  Begin(ReadOf(which), now, waiting);
+  return true;
+}
+
+// False while a letter is being written: it could not be edited until the answer arrives.
+bool MailStore::WantsInboxRefresh() const {
+  const bool onScreen = board == MailBoard::Inbox && (view == MailView::Board || view == MailView::Details);
+  return refreshInbox && (!active || onScreen) && !Busy() && !IsBlocked(MailOperation::Inbox);
+}
+
+bool MailStore::BeginInboxRefresh(double now) {
+  if (!WantsInboxRefresh()) return false;
+  refreshInbox = false;
+  passiveInbox = true;
+  requestedInboxNotices = inboxNotices;
+  Begin(MailOperation::Inbox, now, notice);
+  return true;
+}
+
+bool MailStore::WantsBoardRefresh() const { return BoardIsDue() && active && !Pending() && !IsBlocked(ReadOf(board)); }
+
+bool MailStore::BeginDetails(MailBoard which, std::int32_t id, double now) {
+  if (!active || Pending() || !BoardReady(which) || !IsCurrent(Find(which, id))) return false;
+  board = which;
+  requestedDetail = id;
+  detailReady = false;
+  details.reset();
+  Begin(which == MailBoard::Inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails, now,
+        L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+// ---- Changing letters
+
+bool MailStore::CurrentAttachment(MailBoard which) const {
+  if (!CanEdit() || !detailReady || !details || details->board != which || !BoardReady(which)) return false;
+  const MainMailEntry* entry = Find(which, details->id);
+  return IsCurrent(entry) && entry->hasAttachments && details->hasAttachments && !details->items.empty();
+}
+
+bool MailStore::CanReceive(std::int64_t ostra) const {
+  return CurrentAttachment(MailBoard::Inbox) && ostra >= details->requiredOstra;
+}
+
+bool MailStore::CanReject() const {
+  return CurrentAttachment(MailBoard::Inbox) && details->mailType == 0 && !details->returned;
+}
+
+bool MailStore::CanReply() const {
+  if (!CanEdit() || !detailReady || !details || details->board != MailBoard::Inbox || details->mailType != 0)
+    return false;
+  const MainMailEntry* entry = Find(MailBoard::Inbox, details->id);
+  return IsCurrent(entry) && entry->canReply;
+}
+
+bool MailStore::CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const {
+  const std::set<std::int32_t> distinct(ids.begin(), ids.end());
+  return CanEdit() && BoardReady(which) && !ids.empty() && ids.size() <= MainMailRequests::MaximumDeletions &&
+         distinct.size() == ids.size() && std::ranges::all_of(ids, [&](std::int32_t id) {
+           const MainMailEntry* entry = Find(which, id);
+           return IsCurrent(entry) && !entry->hasAttachments;
+         });
+}
+
+bool MailStore::Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const {
+  const bool opened = ids.size() == 1 && details && details->id == ids.front();
+  switch (action) {
+    case MailOperation::DeleteInbox: return CanDelete(MailBoard::Inbox, ids);
+    case MailOperation::DeleteOutbox: return CanDelete(MailBoard::Outbox, ids);
+    case MailOperation::Receive: return opened && CanReceive(ostra);
+    case MailOperation::Reject: return opened && CanReject();
+    case MailOperation::CancelSent: return opened && CanCancelSent();
+    default: return false;
+  }
+}
+
+bool MailStore::BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra) {
+  if (!Allows(action, ids, ostra)) return false;
+  const bool sent = action == MailOperation::DeleteOutbox || action == MailOperation::CancelSent;
+  actionBoard = sent ? MailBoard::Outbox : MailBoard::Inbox;
+  expectedIds = {ids.begin(), ids.end()};
+  Begin(action, now, L::T("Действие отправлено. Предметы и остра изменяются только после ответа сервера."));
+  return true;
+}
+
+// ---- The draft
+
+// Makes `next` the draft. Continues an answer that was begun, unless it is now addressed to somebody else.
+void MailStore::TakeUp(MailDraft next) {
+  const auto isIt = [&next](const MailDraft& begun) {
+    return begun.answers == next.answers && begun.recipient == next.recipient;
+  };
+  if (isIt(draft)) return;
+  if (const auto begun = std::ranges::find_if(interrupted, isIt); begun != interrupted.end()) {
+    next = std::move(*begun);
+    interrupted.erase(begun);
+  }
+  if (IsBegun(draft)) interrupted.push_back(std::move(draft));
+  draft = std::move(next);
+  SelectionChanged();
+}
+
+void MailStore::TakeUpLast() {
+  draft = {};
+  if (!interrupted.empty()) {
+    draft = std::move(interrupted.back());
+    interrupted.pop_back();
+  }
+  SelectionChanged();
+}
+
+std::vector<MailDraft> MailStore::Unsent() const {
+  std::vector<MailDraft> letters = interrupted;
+  if (Mutation() != MailOperation::Send && draft != MailDraft()) letters.push_back(draft);
+  return letters;
+}
+
+bool MailStore::Edit(MailDraft next) {
+  next.items = draft.items;
+  next.answers = draft.answers;
+  if (!CanEdit() || draft == next) return false;
+  draft = std::move(next);
+  ++draftRevision;
+  return true;
+}
+
+void MailStore::SelectionChanged() {
+  ++selectionRevision;
+  ++draftRevision;
+}
+
+bool MailStore::BeginItems(double now) {
+  if (!CanLoadItems()) return false;
+  itemsReady = false;
+  available.clear();
+  announcedItems.reset();
+  view = MailView::Attachments;
+  Begin(MailOperation::Items, now, L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+bool MailStore::Select(std::int32_t objectId, std::int64_t count) {
+  if (!CanEdit() || count < 0) return false;
+  if (count == 0) {
+    if (draft.items.erase(objectId) == 0) return false;
+  } else {
+    const auto item = std::ranges::find(available, objectId, &InventoryItem::objectId);
+    const bool full = draft.items.size() >= MainMailCodec::MaximumAttachments && !draft.items.contains(objectId);
+    if (!itemsReady || item == available.end() || item->count < count || full) return false;
+    draft.items[objectId] = count;
+  }
+  notice.clear();
+  SelectionChanged();
+  ++revision;
+  return true;
+}
+
+std::vector<MainMailSelection> MailStore::Selection() const {
+  std::vector<MainMailSelection> chosen;
+  for (const InventoryItem& item : available) {
+    if (const auto found = draft.items.find(item.objectId); found != draft.items.end())
+      chosen.push_back({item.objectId, found->second});
+  }
+  return chosen;
+}
+
+bool MailStore::BeginFee(double now) {
+  if (!CanEdit() || !itemsReady || draft.items.empty() || IsBlocked(MailOperation::Fee)) return false;
+  quotedSelection = selectionRevision;
+  Begin(MailOperation::Fee, now, L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+std::optional<std::int64_t> MailStore::Payment() const {
+  if (!draft.cod) return 0;
+  const std::string& typed = draft.payment;
+  if (typed.empty() || typed.find_first_not_of("0123456789") != typed.npos) return std::nullopt;
+  const auto amount = ParseInteger<std::int64_t>(typed);
+  return amount && *amount > 0 ? amount : std::nullopt;
+}
+
+std::int64_t MailStore::Postage() const { return messageFee + slotFee * std::int64_t(draft.items.size()); }
+
+std::string MailStore::ObstacleToSend(std::int64_t ostra) const {
+  using R = MainMailRequests;
+  if (!active) return L::T("Откройте окно почты.");
+  if (Busy()) return L::T("Дождитесь результата предыдущего действия.");
+  if (!feesKnown) return L::T("Откройте входящие, чтобы получить стоимость отправки.");
+  const std::string_view recipient = Trim(draft.recipient);
+  if (recipient.empty() || !R::ValidText(recipient, MainMailCodec::MaximumReceiverLength))
+    return L::T("Укажите имя получателя, не более 24 знаков.");
+  if (!R::ValidText(draft.subject, MainMailCodec::MaximumSubjectLength) ||
+      !R::ValidText(draft.body, MainMailCodec::MaximumBodyLength))
+    return L::T("Проверьте тему и текст письма.");
+  if (!Payment() || (draft.cod && draft.items.empty()))
+    return L::T("Для оплаты при получении нужны вложения и положительная сумма.");
+  if (!draft.items.empty() && (!itemsReady || Selection().size() < draft.items.size()))
+    return L::T("Обновите список предметов для вложений.");
+  for (const InventoryItem& item : available) {
+    const auto sent = draft.items.find(item.objectId);
+    if (item.itemId == MoneyItemId && sent != draft.items.end() && __builtin_sub_overflow(ostra, sent->second, &ostra))
+      return L::T("Недопустимая сумма вложения.");
+  }
+  return ostra < Postage() ? L::T("Недостаточно остры для почтового сбора с учётом вложений.") : "";
+}
+
+bool MailStore::BeginSend(double now, std::int64_t ostra) {
+  if (std::string obstacle = ObstacleToSend(ostra); !obstacle.empty()) {
+    notice = std::move(obstacle);
+    ++revision;
+    return false;
+  }
+  actionBoard = MailBoard::Outbox;
+  sentDraft = draftRevision;
+  unconfirmedLetter = false;
+  expectedIds.clear();
+  Begin(MailOperation::Send, now, L::T("Письмо отправляется. Повторная отправка недоступна до ответа сервера."));
+  return true;
+}
+
+void MailStore::Reset(std::vector<MailDraft> unsent) {
+  MailStore fresh;
+  fresh.interrupted = std::move(unsent);
+  fresh.TakeUpLast();
+  fresh.generation = generation + 1;
+  fresh.revision = revision + 1;
+  fresh.draftRevision = draftRevision + 1;
+  fresh.selectionRevision = selectionRevision + 1;
+  *this = std::move(fresh);
+}
+
+}  // namespace orvessa

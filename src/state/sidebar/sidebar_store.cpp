@@ -1,0 +1,50 @@
+#include "state/sidebar/sidebar_store.h"
+
+#include <algorithm>
+
+#include "state/sidebar/sidebar_fields.h"
+
+namespace orvessa {
+
+bool SidebarStore::Apply(ByteSpan packet) {
+  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid sidebar packet");
+  const int opcode = PacketKey(packet);
+  if (opcode < Extended(0)) return false;
+  const auto read = [&](auto reader) {
+    WireReader fields = BodyOf(packet);
+    return (this->*reader)(opcode, fields);
+  };
+  using State = SidebarStore;
+  if (!read(&State::ReadShop) && !read(&State::ReadRanking) && !read(&State::ReadCollections) &&
+      !read(&State::ReadActivities) && !read(&State::ReadCraft) && !read(&State::ReadSubjugation) &&
+      !read(&State::ReadStoreSearch))
+    return false;
+  lastOpcode = opcode;
+  ++revision;
+  return true;
+}
+
+void SidebarStore::Answered(bool success, std::vector<SidebarReward> rewards) {
+  lastSuccess = success;
+  lastRewards = std::move(rewards);
+}
+
+bool SidebarStore::HasMorePages() const {
+  switch (lastOpcode) {
+    case SidebarOpcode::ShopPage: return shopPages.next != 0;
+    case SidebarOpcode::StoreOffers: return storePages.next != 0;
+    case SidebarOpcode::StoreHistory: return historyPages.next != 0;
+    default: return false;
+  }
+}
+
+void SidebarStore::Reset() {
+  SidebarStore fresh;
+  for (const auto counter : {&SidebarStore::revision, &SidebarStore::shopRevision, &SidebarStore::rankingRevision,
+                             &SidebarStore::collectionRevision, &SidebarStore::missionRevision,
+                             &SidebarStore::craftRevision, &SidebarStore::purgeRevision, &SidebarStore::storeRevision})
+    fresh.*counter = this->*counter + 1;
+  *this = std::move(fresh);
+}
+
+}  // namespace orvessa

@@ -1,0 +1,109 @@
+#include "state/skill_enchant/skill_enchant_store.h"
+
+#include <algorithm>
+#include <set>
+
+namespace orvessa {
+namespace {
+
+std::int32_t ReadIdentity(WireReader& reader) { return ReadId(reader, "Invalid skill enchant identity"); }
+std::int32_t ReadShortIdentity(WireReader& reader) {
+  const int value = reader.H();
+  Require(value >= 1, "Invalid skill enchant identity");
+  return value;
+}
+bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid skill enchant flag"); }
+
+}  // namespace
+
+bool SkillEnchantStore::Apply(ByteSpan packet) {
+  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid skill enchant frame");
+  const auto read = [&](auto apply) {
+    WireReader reader = BodyOf(packet);
+    (this->*apply)(reader);
+    ++revision;
+    return true;
+  };
+  switch (PacketKey(packet)) {
+    case SkillEnchantOpcode::List: return read(&SkillEnchantStore::ApplyList);
+    case SkillEnchantOpcode::Routes: return read(&SkillEnchantStore::ApplyRoutes);
+    case SkillEnchantOpcode::Details: return read(&SkillEnchantStore::ApplyDetails);
+    case SkillEnchantOpcode::Result: return read(&SkillEnchantStore::ApplyResult);
+    default: return false;
+  }
+}
+
+void SkillEnchantStore::ApplyList(WireReader& reader) {
+  Require(reader.D() == 0, "Unsupported NPC enchant list mode");
+  std::vector<MainSkillEnchantTarget> next;
+  std::set<std::tuple<int, int, int>> seen;
+  for (int left = reader.Count(MaximumTargets); left > 0; --left) {
+    next.push_back({ReadIdentity(reader), ReadShortIdentity(reader), ReadShortIdentity(reader)});
+    Require(seen.emplace(next.back().skillId, next.back().level, next.back().subLevel).second,
+            "Duplicate skill enchant target");
+  }
+  reader.End();
+  targets = std::move(next);
+  routes.reset();
+  details.reset();
+  lastResult.reset();
+  isOpen = true;
+}
+
+void SkillEnchantStore::ApplyRoutes(WireReader& reader) {
+  MainSkillEnchantRoutes next{ReadIdentity(reader), ReadShortIdentity(reader), reader.H(), ReadFlag(reader)};
+  Require(!ReadFlag(reader), "Skill route switching unavailable");
+  std::vector<MainSkillEnchantTarget> steps;
+  for (int left = reader.Count(MaximumRoutes); left > 0; --left) {
+    const MainSkillEnchantTarget step{next.skillId, ReadShortIdentity(reader), ReadShortIdentity(reader)};
+    Require(step.level == next.level && std::ranges::count(steps, step) == 0, "Invalid skill enchant route");
+    steps.push_back(step);
+  }
+  reader.End();
+  Require(next.canEnchant != steps.empty(), "Enchant routes disagree with availability");
+  routes = next;
+  targets = std::move(steps);
+  details.reset();
+  isOpen = true;
+}
+
+void SkillEnchantStore::ApplyDetails(WireReader& reader) {
+  constexpr int WholeChance = 100;
+  MainSkillEnchantDetails next{.enchantType = reader.D()};
+  Require(SkillEnchantType::IsSupported(next.enchantType), "Unsupported skill enchant operation");
+  next.skillId = ReadIdentity(reader);
+  next.level = ReadShortIdentity(reader);
+  next.subLevel = ReadShortIdentity(reader);
+  next.spCost = reader.Q();
+  next.chance = reader.D();
+  Require(next.spCost >= 0 && Between(next.chance, 0, WholeChance), "Invalid skill enchant cost/chance");
+  for (int left = reader.Count(MaximumRequirements); left > 0; --left) {
+    const MainSkillEnchantRequirement need{ReadIdentity(reader), reader.D()};
+    Require(need.count >= 0, "Invalid skill enchant requirement");
+    Require(std::ranges::count(next.requirements, need.itemId, &MainSkillEnchantRequirement::itemId) == 0,
+            "Duplicate skill enchant requirement");
+    next.requirements.push_back(need);
+  }
+  reader.End();
+  details = std::make_shared<const MainSkillEnchantDetails>(std::move(next));
+  lastResult.reset();
+  isOpen = true;
+}
+
+void SkillEnchantStore::ApplyResult(WireReader& reader) {
+  const MainSkillEnchantResult result{ReadFlag(reader)};
+  reader.End();
+  lastResult = std::make_shared<const MainSkillEnchantResult>(result);
+}
+
+void SkillEnchantStore::Close() {
+  if (std::exchange(isOpen, false)) ++revision;
+}
+
+void SkillEnchantStore::Reset() {
+  const std::int64_t next = revision + 1;
+  *this = {};
+  revision = next;
+}
+
+}  // namespace orvessa
