@@ -241,7 +241,7 @@ TEST(MacroEditing, RefusesWhatTheServerCannotStore) {
   MacroMap existing;
   for (int id = 1; id <= 48; ++id) existing.Set(id, std::make_shared<const GameMacro>(Macro(id)));
   const auto verdict = [&](const GameMacro& macro) {
-    return MessageOf([&] { MainMacroRequests::Validate(macro, &existing); });
+    return MessageOf([&] { MacroRequests::Validate(macro, &existing); });
   };
   EXPECT_EQ(verdict(Macro(1, {std::string(248, 'x')})), "(nothing thrown)");
   EXPECT_EQ(verdict(Macro(1, {std::string(249, 'x')})),

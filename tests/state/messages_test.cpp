@@ -48,10 +48,10 @@ TEST(ChatLines, TheHistoryKeepsTheNewest200) {
 }
 
 TEST(ChatLines, CommandsAreRecognised) {
-  EXPECT_TRUE(MainChatRequests::IsLocationCommand(" /LoC "));
-  EXPECT_FALSE(MainChatRequests::IsLocationCommand("/loc 1"));
-  for (const char* text : {"  .menu", ".я"}) EXPECT_TRUE(MainChatRequests::IsVoicedCommand(text));
-  for (const char* text : {"", ". ", ".5", "...", "a.b"}) EXPECT_FALSE(MainChatRequests::IsVoicedCommand(text));
+  EXPECT_TRUE(ChatRequests::IsLocationCommand(" /LoC "));
+  EXPECT_FALSE(ChatRequests::IsLocationCommand("/loc 1"));
+  for (const char* text : {"  .menu", ".я"}) EXPECT_TRUE(ChatRequests::IsVoicedCommand(text));
+  for (const char* text : {"", ". ", ".5", "...", "a.b"}) EXPECT_FALSE(ChatRequests::IsVoicedCommand(text));
 }
 
 TEST(SystemMessages, EveryKindOfArgumentHasItsWidth) {

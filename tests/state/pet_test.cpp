@@ -7,7 +7,7 @@ namespace {
 
 using namespace samples;
 using namespace packets;
-using R = MainPetRequests;
+using R = PetRequests;
 
 class Pets : public testing::Test {
  protected:

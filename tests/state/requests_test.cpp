@@ -12,7 +12,7 @@ namespace orvessa {
 namespace {
 
 using namespace samples;
-using Auto = MainAutomationRequests;
+using Auto = AutomationRequests;
 using Kind = ShortcutKind;
 using Skills = InventorySkillRequests;
 
@@ -20,9 +20,9 @@ TEST(Requests, HaveTheirBytes) {
   const WorldPosition a{1, 2, -1}, b{4, 5, 6};
   const std::string atA = "01000000 02000000 ffffffff", atB = "04000000 05000000 06000000";
   const std::pair<Bytes, std::string> cases[] = {
-      {MainMovementRequests::Move(a, b), "0f" + atA + atB + "01000000"},
-      {MainMovementRequests::Stop(), "33"},
-      {MainMovementRequests::Position(a, 7), "59" + atA + "07000000 00000000"},
+      {MovementRequests::Move(a, b), "0f" + atA + atB + "01000000"},
+      {MovementRequests::Stop(), "33"},
+      {MovementRequests::Position(a, 7), "59" + atA + "07000000 00000000"},
       {ActionRequests::Use(65535, false, true), "56 ffff0000 00000000 01"},
       {ActionRequests::CoupleReply(16, 9, true), "d0 7800 10000000 01000000 09000000"},
       {VehicleRequests::Board(9, a), "53 09000000" + atA},
@@ -48,8 +48,8 @@ TEST(Requests, HaveTheirBytes) {
       {InventoryItemActions::Drop(Item(9, 2), 2, a), "17 09000000 0200000000000000" + atA},
       {InventoryItemActions::Destroy(Item(9, 2), 1), "60 09000000 0100000000000000"},
       {InventoryItemActions::Crystallize(Item(9), 1), "2f 09000000 0100000000000000"},
-      {MainSupplyRequests::Shot(9, 3, true), "d0 0d00 09000000 01000000 03000000"},
-      {MainSupplyRequests::HpPotion(9), "3d 01000000 15010000 00 09000000 0000 0000 01000000"},
+      {SupplyRequests::Shot(9, 3, true), "d0 0d00 09000000 01000000 03000000"},
+      {SupplyRequests::HpPotion(9), "3d 01000000 15010000 00 09000000 0000 0000 01000000"},
       {Auto::AutoPlay({16, true, false, 4, true, 70, 30, false, 2}),
        "d0 7701 1000 01 00 0400 01 46000000 1e000000 00 02"},
       {Auto::ShortcutAutoUse(-1, true), "d0 7101 ffff 01"},
@@ -58,18 +58,18 @@ TEST(Requests, HaveTheirBytes) {
       {Auto::RegisterAutoUseShortcut(5, Kind::Action, 2, 0, 0, false),
        "3d 03000000 05000000 00 02000000 0000 0000 01000000"},
       {Auto::DeleteHuntShortcut(0), "3f 08010000"},
-      {MainMacroRequests::Make({0, 7, "a", "", "b", {{9, 4, 2, 3, "c"}}}),
+      {MacroRequests::Make({0, 7, "a", "", "b", {{9, 4, 2, 3, "c"}}}),
        "cd 00000000 61000000 0000 62000000 07000000 01 01 04 02000000 03 63000000"},
-      {MainMacroRequests::Delete(9), "ce 09000000"},
-      {MainChatRequests::Location(), "b3 00000000"},
-      {MainChatRequests::Say("я", 25, "ignored"), "49 4f040000 19000000 00"},
-      {MainChatRequests::Say("a", 2, "b"), "49 61000000 02000000 00 62000000"},
+      {MacroRequests::Delete(9), "ce 09000000"},
+      {ChatRequests::Location(), "b3 00000000"},
+      {ChatRequests::Say("я", 25, "ignored"), "49 4f040000 19000000 00"},
+      {ChatRequests::Say("a", 2, "b"), "49 61000000 02000000 00 62000000"},
       {TavrinUiProtocol::Hello("1"), "d0 000f 01 03000000 31000000"},
   };
   for (const auto& [bytes, expected] : cases) EXPECT_EQ(Hex(bytes), Replace(expected, " ", ""));
 
   EXPECT_EQ(TavrinUiProtocol::Hello(std::string(40, 'v')), TavrinUiProtocol::Hello(std::string(32, 'v')));
-  EXPECT_EQ(MainSupplyRequests::ResourceSettings(5591, 70, true, 728, 40, false),
+  EXPECT_EQ(SupplyRequests::ResourceSettings(5591, 70, true, 728, 40, false),
             WireWriter().C(0x23).S("resource_potions 1 728 40 0 5591 70 1").Bytes());
 }
 
@@ -89,18 +89,18 @@ TEST(Requests, NameTheArgumentThatTheyRefuse) {
       {[] { Skills::DeleteShortcut(120); }, "index"},
       {[] { InventoryItemActions::Drop(Item(9, 2), 3, {}); }, "count"},
       {[] { InventoryItemActions::Destroy(Item(0), 1); }, "item"},
-      {[] { MainSupplyRequests::Shot(9, 4, true); }, "itemId"},
-      {[] { MainSupplyRequests::ResourceSettings(0, 50, true, 0, 50, false); }, "cpId"},
-      {[] { MainSupplyRequests::ResourceSettings(0, 50, false, 728, 101, true); }, "cpId"},
+      {[] { SupplyRequests::Shot(9, 4, true); }, "itemId"},
+      {[] { SupplyRequests::ResourceSettings(0, 50, true, 0, 50, false); }, "cpId"},
+      {[] { SupplyRequests::ResourceSettings(0, 50, false, 728, 101, true); }, "cpId"},
       {[] { Auto::AutoPlay({.potionPercent = 101}); }, "targetMode"},
       {[] { Auto::ShortcutAutoUse(312, true); }, "position"},
       {[] { Auto::RegisterHuntShortcut(12, Kind::Skill, 1, 1, 0, true); }, "slot"},
       {[] { Auto::RegisterHuntShortcut(0, Kind::Item, 1, 1, 0, true); }, "slot"},
       {[] { Auto::RegisterAutoUseShortcut(0, Kind::Skill, 1, 0, 0, true); }, "id"},
-      {[] { MainChatRequests::Say("a", 5); }, "channel"},
-      {[] { MainChatRequests::Say(std::string(101, 'a'), 5); }, "text"},
-      {[] { MainChatRequests::Say("a\nb", 0); }, "text"},
-      {[] { MainChatRequests::Say("a", 2, " "); }, "recipient"},
+      {[] { ChatRequests::Say("a", 5); }, "channel"},
+      {[] { ChatRequests::Say(std::string(101, 'a'), 5); }, "text"},
+      {[] { ChatRequests::Say("a\nb", 0); }, "text"},
+      {[] { ChatRequests::Say("a", 2, " "); }, "recipient"},
       {[] { NpcDialogue::AutoFarmCommand("Autofarm on"); }, "command"},
       {[] { NpcDialogue::AutoFarmCommand("autofarm on\nadmin"); }, "command"},
   };
@@ -109,12 +109,12 @@ TEST(Requests, NameTheArgumentThatTheyRefuse) {
 
 TEST(Requests, APotionIsNeededAtItsThresholdAndBelow) {
   for (int percent = 1; percent < 100; ++percent) {
-    EXPECT_TRUE(MainSupplyRequests::NeedsPotion(percent, 100, percent)) << percent;
-    EXPECT_FALSE(MainSupplyRequests::NeedsPotion(percent + 1, 100, percent)) << percent;
+    EXPECT_TRUE(SupplyRequests::NeedsPotion(percent, 100, percent)) << percent;
+    EXPECT_FALSE(SupplyRequests::NeedsPotion(percent + 1, 100, percent)) << percent;
   }
   for (const auto& [current, maximum] :
        {std::pair{100.0, 100.0}, {0, 0}, {-1, 100}, {std::nan(""), 100}, {1, HUGE_VAL}}) {
-    EXPECT_FALSE(MainSupplyRequests::NeedsPotion(current, maximum, 100));
+    EXPECT_FALSE(SupplyRequests::NeedsPotion(current, maximum, 100));
   }
 }
 

@@ -123,7 +123,7 @@ Task<> OlympiadWindow::RequestList(std::int32_t npc) {
 Task<> OlympiadWindow::WatchArena(int arena) {
   if (!Online() || !watch.Begin({arena}, Now())) co_return;
   notice.clear();
-  if (!co_await Send(senders::SendCommand, MainObservationRequests::WatchArena(arena))) co_return;
+  if (!co_await Send(senders::SendCommand, ObservationRequests::WatchArena(arena))) co_return;
   watch.End();
   notice = NotSent();
 }

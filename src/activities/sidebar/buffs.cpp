@@ -4,7 +4,7 @@ namespace orvessa {
 
 SidebarExchange BuffsWindow::Question() const {
   if (ExpectSkillList) ExpectSkillList();
-  return {.packets = {MainSidebarRequests::Buffs()}, .answers = {Sidebar::BuffAnswer}};
+  return {.packets = {SidebarRequests::Buffs()}, .answers = {Sidebar::BuffAnswer}};
 }
 
 void BuffsWindow::BuildContent(Parent list) {

@@ -51,7 +51,7 @@ bool IsOverdrawn(const SidebarShopProduct& product, const SidebarProductDefiniti
 // ---- Request and view
 
 SidebarExchange CoinShopWindow::Question() const {
-  return {.packets = {MainSidebarRequests::ShopList(SidebarShop::Tessar)}, .answers = {SidebarOpcode::ShopPage}};
+  return {.packets = {SidebarRequests::ShopList(SidebarShop::Tessar)}, .answers = {SidebarOpcode::ShopPage}};
 }
 
 WindowFrame CoinShopWindow::Frame() const {
@@ -340,7 +340,7 @@ Task<> CoinShopWindow::SendShopPurchase() {
     if (!bought) failure = sidebar.Notice();
     if (!basket.running) sent = total = 0;
   };
-  return sidebar.Request({.packets = {MainSidebarRequests::ShopBuy(SidebarShop::Tessar, id, std::int32_t(amount))},
+  return sidebar.Request({.packets = {SidebarRequests::ShopBuy(SidebarShop::Tessar, id, std::int32_t(amount))},
                           .answers = {SidebarOpcode::PurchaseResult},
                           .write = true,
                           .own = [this, id] { return sidebar.store.lastId == id; },

@@ -24,7 +24,7 @@ bool Accepts(const SidebarItemDefinition& variant, const InventoryItem& item) {
 }  // namespace
 
 SidebarExchange CollectionsWindow::Question() const {
-  return {.packets = {MainSidebarRequests::CollectionOpen(), MainSidebarRequests::CollectionSummary()},
+  return {.packets = {SidebarRequests::CollectionOpen(), SidebarRequests::CollectionSummary()},
           .answers = {SidebarOpcode::CollectionOpened, SidebarOpcode::AllPeriods}};
 }
 
@@ -53,7 +53,7 @@ void CollectionsWindow::Left() {
 
 // Ends the server's session, which exists while the collections are shown. The answer is not awaited.
 void CollectionsWindow::CloseCollectionSession() {
-  if (Online()) senders::SendSidebar(Session(), MainSidebarRequests::CollectionClose()).Ignore();
+  if (Online()) senders::SendSidebar(Session(), SidebarRequests::CollectionClose()).Ignore();
 }
 
 void CollectionsWindow::Reset() {
@@ -440,13 +440,12 @@ bool CollectionsWindow::CollectionCanFill(const Definition& collection) const {
 // ---- Requests
 
 Task<> CollectionsWindow::ToggleFavorite(std::int32_t id) {
-  return sidebar.Request(
-      {.packets = {MainSidebarRequests::CollectionFavorite(id, !sidebar.store.CollectionFavorite(id))},
-       .answers = {SidebarOpcode::CollectionFavorite}});
+  return sidebar.Request({.packets = {SidebarRequests::CollectionFavorite(id, !sidebar.store.CollectionFavorite(id))},
+                          .answers = {SidebarOpcode::CollectionFavorite}});
 }
 
 Task<> CollectionsWindow::TakeReward(std::int32_t id) {
-  return sidebar.Request({.packets = {MainSidebarRequests::CollectionReward(id)},
+  return sidebar.Request({.packets = {SidebarRequests::CollectionReward(id)},
                           .answers = {SidebarOpcode::CollectionRewarded},
                           .write = true});
 }
@@ -462,7 +461,7 @@ void CollectionsWindow::Register(const Definition& collection, const Slot& place
   ConfirmSidebar(
       L::F("Внести в «{0}», ячейка {1}:\n{2} × {3}.\nПредметы будут израсходованы без возврата.", collection.name,
            place.index + 1, ItemName(item.itemId, item.enchant), ServiceAmount(variant->count)),
-      MainSidebarRequests::CollectionRegister(collection.id, place.index, item.objectId),
+      SidebarRequests::CollectionRegister(collection.id, place.index, item.objectId),
       {SidebarOpcode::CollectionRegistered}, stillFits);
 }
 

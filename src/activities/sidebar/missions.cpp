@@ -62,7 +62,7 @@ void MissionBar(Parent parent, std::int32_t progress, std::int32_t required, std
 }  // namespace
 
 SidebarExchange MissionsWindow::Question() const {
-  return {.packets = {MainSidebarRequests::Missions()}, .answers = {SidebarOpcode::Missions}};
+  return {.packets = {SidebarRequests::Missions()}, .answers = {SidebarOpcode::Missions}};
 }
 
 WindowFrame MissionsWindow::Frame() const {
@@ -253,7 +253,7 @@ std::string MissionsWindow::ResetText() const {
 // Requests the reward. The new list of missions is the answer.
 Task<> MissionsWindow::Claim(std::int32_t missionId) {
   return sidebar.Request(
-      {.packets = {MainSidebarRequests::MissionClaim(missionId)}, .answers = {SidebarOpcode::Missions}, .write = true});
+      {.packets = {SidebarRequests::MissionClaim(missionId)}, .answers = {SidebarOpcode::Missions}, .write = true});
 }
 
 }  // namespace orvessa

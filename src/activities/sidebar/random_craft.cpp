@@ -22,8 +22,7 @@ bool IsInBag(const InventorySkillsStore& bag, std::int32_t objectId, std::int64_
 }  // namespace
 
 SidebarExchange RandomCraftWindow::Question() const {
-  return {.packets = {MainSidebarRequests::CraftInfo()},
-          .answers = {SidebarOpcode::CraftInfo, SidebarOpcode::CraftSlots}};
+  return {.packets = {SidebarRequests::CraftInfo()}, .answers = {SidebarOpcode::CraftInfo, SidebarOpcode::CraftSlots}};
 }
 
 void RandomCraftWindow::Key(ViewKey& key) const {
@@ -93,7 +92,7 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
   const auto refresh = [this, &craft] {
     ConfirmSidebar(L::F("Сформировать новый список?\nБудет списано: {0} заряд и {1}. Закреплённые предметы сохранятся.",
                         craft.refreshCharges, Price(craft.refreshFee, craft.refreshItem)),
-                   MainSidebarRequests::CraftRefresh(), {SidebarOpcode::CraftRefreshed, SidebarOpcode::CraftSlots});
+                   SidebarRequests::CraftRefresh(), {SidebarOpcode::CraftRefreshed, SidebarOpcode::CraftSlots});
   };
   slot.toolkit.Button(
       actions, L::T("Обновить варианты"), refresh,
@@ -105,7 +104,7 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
         L::F("Получить один из пяти показанных предметов со случайным выбором?\nЦена: {0}. После создания список "
              "очищается.",
              Price(craft.createFee, craft.createItem)),
-        MainSidebarRequests::CraftMake(), {SidebarOpcode::CraftMade, SidebarOpcode::CraftSlots});
+        SidebarRequests::CraftMake(), {SidebarOpcode::CraftMade, SidebarOpcode::CraftSlots});
   };
   const bool full = slots.size() == SidebarStore::CraftSlotCount &&
                     std::ranges::all_of(slots, [](const SidebarCraftSlot& each) { return each.itemId > 0; });
@@ -137,7 +136,7 @@ void RandomCraftWindow::BuildCraftSlot(Parent list, const SidebarCraftDefinition
     ConfirmSidebar(
         L::F("Закрепить «{0}» на {1} обновлений списка?\nСтоимость: {2}. Закрепление нельзя отменить вручную.",
              ItemName(itemId), craft.lockRefreshes, Price(fee, craft.lockItem)),
-        MainSidebarRequests::CraftLock(index), {SidebarOpcode::CraftLocked, SidebarOpcode::CraftSlots});
+        SidebarRequests::CraftLock(index), {SidebarOpcode::CraftLocked, SidebarOpcode::CraftSlots});
   };
   const Ref<ui::Button> button =
       slot.toolkit.Button(card, L::T("Закрепить"), lock,
@@ -278,7 +277,7 @@ void RandomCraftWindow::Extract(const SidebarCraftDefinition& craft) {
   };
   ConfirmSidebar(L::F("Уничтожить выбранные предметы?\n{0}\nПолучить {1} очков за {2} остры. Предметы вернуть нельзя.",
                       lines, ServiceAmount(std::min(worth.points, CapacityLeft(craft))), ServiceAmount(worth.fee)),
-                 MainSidebarRequests::CraftExtract(materials), {SidebarOpcode::CraftExtracted}, stillThere, settled);
+                 SidebarRequests::CraftExtract(materials), {SidebarOpcode::CraftExtracted}, stillThere, settled);
 }
 
 void RandomCraftWindow::BuildBag(Parent list) {
@@ -309,7 +308,7 @@ void RandomCraftWindow::BuildBag(Parent list) {
     slot.toolkit.Button(
         row, chosen ? L::T("Изменить количество") : L::T("Выбрать"), select,
         {.name = Concat("sidebar-material-", item->itemId),
-         .enabled = !sidebar.Pending() && (chosen || materials.size() < MainSidebarRequests::MaximumMaterials)});
+         .enabled = !sidebar.Pending() && (chosen || materials.size() < SidebarRequests::MaximumMaterials)});
   }
   if (kept.empty() && loading) ToolkitUI::Loading(list);
   if (kept.empty() && !loading)

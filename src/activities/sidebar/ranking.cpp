@@ -17,7 +17,7 @@ std::string DateOf(std::int32_t unixSeconds) { return FormatTime(FromUnix(unixSe
 }  // namespace
 
 SidebarExchange RankingWindow::Question() const {
-  using Requests = MainSidebarRequests;
+  using Requests = SidebarRequests;
   const WorldEntity* player = Stores().world.Player();
   const std::int32_t race = player ? player->race : 0, classId = player ? player->classId : 0;
   switch (view.tab) {

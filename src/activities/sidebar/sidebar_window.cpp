@@ -163,7 +163,7 @@ void SidebarWindow::SidebarSearch(Parent parent, Press search, std::string place
       ToolkitUI::Field(row, "", view.search, [this](const std::string& typed) { view.search = typed; },
                        {.name = "sidebar-search",
                         .classes = "grow",
-                        .maxLength = MainSidebarRequests::MaximumSearchLength,
+                        .maxLength = SidebarRequests::MaximumSearchLength,
                         .placeholder = placeholder.empty() ? L::T("Поиск") : std::move(placeholder)});
   ToolkitKeyboardSubmit::Bind(field, apply, allowed);
   const auto addButton = [&](const char* name, const char* glyph, std::string hint, Press press) {

@@ -21,10 +21,9 @@ std::string EachPrice(std::int64_t price) { return L::F("{0} остры за ш�
 
 SidebarExchange StoreSearchWindow::Question() const {
   if (view.tab == Statistics)
-    return {.packets = {MainSidebarRequests::StoreStatistics()}, .answers = {SidebarOpcode::StoreStatistics}};
-  return {
-      .packets = {MainSidebarRequests::StoreSearch(view.search, storeType, storeItemType, AnySubType, storeCollection)},
-      .answers = {SidebarOpcode::StoreOffers, SidebarOpcode::StoreHistory}};
+    return {.packets = {SidebarRequests::StoreStatistics()}, .answers = {SidebarOpcode::StoreStatistics}};
+  return {.packets = {SidebarRequests::StoreSearch(view.search, storeType, storeItemType, AnySubType, storeCollection)},
+          .answers = {SidebarOpcode::StoreOffers, SidebarOpcode::StoreHistory}};
 }
 
 void StoreSearchWindow::Reset() {

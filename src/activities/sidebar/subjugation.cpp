@@ -20,7 +20,7 @@ std::string ZoneName(const SidebarPurge& zone, const SidebarPurgeDefinition* def
 }  // namespace
 
 SidebarExchange SubjugationWindow::Question() const {
-  using Requests = MainSidebarRequests;
+  using Requests = SidebarRequests;
   if (view.selected < 1) return {.packets = {Requests::Subjugation()}, .answers = {SidebarOpcode::Purges}};
   return {.packets = {Requests::Subjugation(), Requests::SubjugationRewards(view.selected),
                       Requests::SubjugationRank(view.selected)},
@@ -129,7 +129,7 @@ void SubjugationWindow::BuildRewards(Parent list, const SidebarPurge& zone, cons
     if (std::exchange(sidebar.confirmation, std::nullopt)) slot.toolkit.Invalidate();
     allow();
   };
-  const std::int64_t most = std::min<std::int64_t>(definition.maxDraw, MainSidebarRequests::MaximumDraws);
+  const std::int64_t most = std::min<std::int64_t>(definition.maxDraw, SidebarRequests::MaximumDraws);
   Stepper(draw, "sidebar-draws", view.quantity, {1, most}, changed);
   *button = slot.toolkit.Button(
       draw, L::T("Получить случайную награду"), [this, zone, &definition] { Draw(zone, definition); },
@@ -151,7 +151,7 @@ void SubjugationWindow::BuildRewards(Parent list, const SidebarPurge& zone, cons
 
 std::optional<std::int64_t> SubjugationWindow::AllowedDraws(const SidebarPurge& zone,
                                                             const SidebarPurgeDefinition& definition) const {
-  const std::int64_t most = std::min({definition.maxDraw, MainSidebarRequests::MaximumDraws, KeysOf(zone)});
+  const std::int64_t most = std::min({definition.maxDraw, SidebarRequests::MaximumDraws, KeysOf(zone)});
   const auto draws = AmountRange{1, most}.Parse(view.quantity);
   const bool allowed = draws && sidebar.CanAct() && RewardsKnown(zone) && Bag().Ostra() >= *draws * definition.cost;
   return allowed ? draws : std::nullopt;
@@ -162,7 +162,7 @@ void SubjugationWindow::Draw(const SidebarPurge& zone, const SidebarPurgeDefinit
   if (!draws) return;
   ConfirmSidebar(L::F("Потратить {0} ключей и {1} остры?\nКоличество попыток: {0}. Награды выбирает сервер.", *draws,
                       ServiceAmount(*draws * definition.cost)),
-                 MainSidebarRequests::SubjugationDraw(zone.id, std::int32_t(*draws)),
+                 SidebarRequests::SubjugationDraw(zone.id, std::int32_t(*draws)),
                  {SidebarOpcode::PurgeRewards, SidebarOpcode::PurgeDrawn});
 }
 

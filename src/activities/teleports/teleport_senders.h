@@ -6,15 +6,15 @@
 namespace orvessa::senders {
 
 inline Task<bool> Teleport(GameSession& session, std::int32_t teleportId) {
-  return session.SendWorld(MainTeleportRequests::Teleport(teleportId));
+  return session.SendWorld(TeleportRequests::Teleport(teleportId));
 }
 
 inline Task<bool> RequestTeleportFavorites(GameSession& session) {
-  return session.SendWorld(MainTeleportRequests::Favorites());
+  return session.SendWorld(TeleportRequests::Favorites());
 }
 
 inline Task<bool> SetTeleportFavorite(GameSession& session, std::int32_t teleportId, bool on) {
-  return session.SendWorld(MainTeleportRequests::Favorite(teleportId, on));
+  return session.SendWorld(TeleportRequests::Favorite(teleportId, on));
 }
 
 }  // namespace orvessa::senders

@@ -41,7 +41,7 @@ void TeleportWindow::OpenAt(int teleportId) {
 bool TeleportWindow::Casting() const {
   const WorldEntity* player = Stores().world.Player();
   return player && player->combatVisuals && player->combatVisuals->IsCasting(Now()) &&
-         player->combatVisuals->castSkillId == MainTeleportRequests::CastSkillId;
+         player->combatVisuals->castSkillId == TeleportRequests::CastSkillId;
 }
 
 std::int64_t TeleportWindow::PriceOf(const TeleportDestination& place) const {

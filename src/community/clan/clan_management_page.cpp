@@ -167,7 +167,7 @@ void ClanManagementPage::BuildMember(Parent pane, const MainClanMember& member) 
   AskButton(row, L::T("Права ранга участника"), "clan-member-power", MainClanQueryKind::MemberPower, member.name);
   if (Allows(Privilege::Dismiss))
     ReviewButton(row, L::T("Исключить…"), "clan-member-expel",
-                 [this, name = member.name] { return MainClanManagementRequests::Expel(Store(), name); });
+                 [this, name = member.name] { return ClanManagementRequests::Expel(Store(), name); });
   BuildMemberDetails(pane, member);
   BuildMemberPower(pane, member);
   BuildMemberActions(pane, member);
@@ -189,9 +189,8 @@ void ClanManagementPage::BuildMemberDetails(Parent pane, const MainClanMember& m
       {.name = "clan-new-rank", .choices = RankChoices(), .index = requestedRank - 1, .changed = [this](int index) {
          requestedRank = index + 1;
        }});
-  ReviewButton(row, L::T("Изменить ранг…"), "clan-change-rank", [this, name = member.name] {
-    return MainClanManagementRequests::MemberRank(Store(), name, requestedRank);
-  });
+  ReviewButton(row, L::T("Изменить ранг…"), "clan-change-rank",
+               [this, name = member.name] { return ClanManagementRequests::MemberRank(Store(), name, requestedRank); });
 }
 
 void ClanManagementPage::BuildMemberPower(Parent pane, const MainClanMember& member) const {
@@ -237,8 +236,7 @@ void ClanManagementPage::BuildInvitation(Parent pane) {
   }
   ReviewButton(
       ToolkitUI::Box(pane, "row board-buttons"), L::T("Пригласить…"), "clan-invite",
-      [this] { return MainClanManagementRequests::Invite(Store(), inputs.targetId, inputs.unit); },
-      inputs.targetId != 0);
+      [this] { return ClanManagementRequests::Invite(Store(), inputs.targetId, inputs.unit); }, inputs.targetId != 0);
 }
 
 void ClanManagementPage::BuildRanks(Parent pane) {
@@ -271,10 +269,10 @@ void ClanManagementPage::BuildRankPrivileges(Parent pane, std::int32_t privilege
                                          .name = Concat("clan-privilege-", bit),
                                          .value = (draft.privileges & bit) != 0,
                                          .changed = flip})
-        ->SetEnabled(management.CanSend() && (!academy || (bit & MainClanManagementRequests::AcademyPrivileges) != 0));
+        ->SetEnabled(management.CanSend() && (!academy || (bit & ClanManagementRequests::AcademyPrivileges) != 0));
   });
   ReviewButton(ToolkitUI::Box(pane, "row board-buttons"), L::T("Изменить права…"), "clan-change-privileges",
-               [this] { return MainClanManagementRequests::RankPrivileges(Store(), draft.rank, draft.privileges); });
+               [this] { return ClanManagementRequests::RankPrivileges(Store(), draft.rank, draft.privileges); });
 }
 
 void ClanManagementPage::BuildLeaving(Parent pane) {
@@ -284,7 +282,7 @@ void ClanManagementPage::BuildLeaving(Parent pane) {
     return;
   }
   ReviewButton(ToolkitUI::Box(pane, "row board-buttons"), L::T("Выйти из клана…"), "clan-leave",
-               [this] { return MainClanManagementRequests::Leave(Store()); });
+               [this] { return ClanManagementRequests::Leave(Store()); });
 }
 
 }  // namespace orvessa

@@ -73,7 +73,7 @@ void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, c
   ToolkitUI::Field(row, "", inputs.title, typed,
                    {.name = "clan-title",
                     .classes = "grow board-field",
-                    .maxLength = MainClanRelationRequests::TitleLength,
+                    .maxLength = ClanRelationRequests::TitleLength,
                     .placeholder = L::T("Без титула")});
   const auto give = [this, name = member.name] {
     return senders::GiveClanTitle(*slot.client.session, name, Trim(inputs.title));

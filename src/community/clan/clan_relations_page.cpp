@@ -90,7 +90,7 @@ void ClanRelationsPage::BuildDeclaration(Parent body) {
   ToolkitUI::Field(row, "", warDraft, typed,
                    {.name = "clan-war-name",
                     .classes = "grow board-field",
-                    .maxLength = MainClanRelationRequests::ClanNameLength,
+                    .maxLength = ClanRelationRequests::ClanNameLength,
                     .placeholder = L::T("Название клана")});
   *button = slot.toolkit.Button(
       row, L::T("Объявить войну"), [this] { AskDeclareWar(std::string(Trim(warDraft))); },

@@ -6,7 +6,7 @@
 
 namespace orvessa::senders {
 
-using Relation = MainClanRelationRequests;
+using Relation = ClanRelationRequests;
 
 inline Task<bool> QueryClanManagement(GameSession& session, const ClanManagementStore& state,
                                       const Snapshot<MainClanQuery>& query) {
@@ -15,7 +15,7 @@ inline Task<bool> QueryClanManagement(GameSession& session, const ClanManagement
 
 inline Task<bool> ConfirmClanManagement(GameSession& session, const ClanManagementStore& state,
                                         const MainClanReview& review) {
-  return session.SendWorld(MainClanManagementRequests::Confirm(state, review));
+  return session.SendWorld(ClanManagementRequests::Confirm(state, review));
 }
 
 inline Task<bool> RequestClanWarList(GameSession& session, int tab) {

@@ -39,7 +39,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   using Parent = ToolkitUI::Parent;
   using Tab = ClanDevelopmentTab;
   using Action = ClanDevAction;
-  using Requests = MainClanDevelopmentRequests;
+  using Requests = ClanDevelopmentRequests;
 
   // The price of a purchase.
   struct Price {

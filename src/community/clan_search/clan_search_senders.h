@@ -5,7 +5,7 @@
 
 namespace orvessa::senders {
 
-using Recruiting = MainClanRecruitRequests;
+using Recruiting = ClanRecruitRequests;
 
 inline Task<bool> RequestClanRecruitInfo(GameSession& session, std::int32_t clanId) {
   return session.SendWorld(Recruiting::RecruitInfo(clanId));

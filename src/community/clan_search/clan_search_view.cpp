@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-using Requests = MainClanRecruitRequests;
+using Requests = ClanRecruitRequests;
 
 constexpr int HighestClanLevel = 15, LevelDigits = 3;
 

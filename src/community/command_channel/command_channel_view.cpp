@@ -132,10 +132,10 @@ void CommandChannelWindow::BuildActions(Parent list) {
       slot.toolkit.Button(actions, L::T("Пригласить группу…"), invite,
                           {.name = "channel-open-invite", .classes = "party-small", .enabled = InWorld()});
     DangerButton(actions, "channel-dismiss", L::T("Распустить канал"), L::T("Точно распустить?"),
-                 [this] { return Command(MainCommandChannelRequests::DismissCommand); });
+                 [this] { return Command(CommandChannelRequests::DismissCommand); });
   } else if (LeadsParty()) {
     DangerButton(actions, "channel-leave", L::T("Покинуть канал"), L::T("Точно покинуть?"),
-                 [this] { return Command(MainCommandChannelRequests::LeaveCommand); });
+                 [this] { return Command(CommandChannelRequests::LeaveCommand); });
   }
   slot.toolkit.Request(actions, L::T("Обновить"), [this] { return AskRoster(/*mustBe=*/false); },
                        {.name = "channel-refresh", .classes = "party-small", .enabled = InWorld()});

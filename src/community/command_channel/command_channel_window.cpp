@@ -74,11 +74,11 @@ Task<> CommandChannelWindow::AskRoster(bool mustBe) {
   const double wait = mustBe ? LeastRosterSeconds : RosterSeconds;
   if (!InWorld() || (rosterAskedAt && Now() - *rosterAskedAt < wait)) co_return;
   rosterAskedAt = Now();
-  if (co_await Send(senders::CommandChannelCommand, std::int32_t(MainCommandChannelRequests::InfoCommand)))
+  if (co_await Send(senders::CommandChannelCommand, std::int32_t(CommandChannelRequests::InfoCommand)))
     Say(L::T("Запрос не отправлен. Проверьте подключение."));
 }
 
-Task<> CommandChannelWindow::Command(MainCommandChannelRequests::Command command) {
+Task<> CommandChannelWindow::Command(CommandChannelRequests::Command command) {
   if (!InWorld()) co_return;
   if (co_await Send(senders::CommandChannelCommand, std::int32_t(command)))
     Say(L::T("Запрос не отправлен. Проверьте подключение."));

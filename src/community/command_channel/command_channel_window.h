@@ -33,7 +33,7 @@ class CommandChannelWindow final : public GameWindow {
   Task<> Answer(std::int64_t generation, bool accepted);
   // Requests the roster, at most once in two seconds; with `mustBe` at most once in half a second.
   Task<> AskRoster(bool mustBe);
-  Task<> Command(MainCommandChannelRequests::Command command);
+  Task<> Command(CommandChannelRequests::Command command);
   Task<> Invite(std::string name);
   Task<> Oust(std::string leader);
   Task<> ToggleParty(std::int32_t leaderId);

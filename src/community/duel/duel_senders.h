@@ -6,15 +6,13 @@
 namespace orvessa::senders {
 
 inline Task<bool> ChallengeDuel(GameSession& session, std::string_view target, bool party) {
-  return session.SendWorld(MainRelationRequests::DuelStart(target, party));
+  return session.SendWorld(RelationRequests::DuelStart(target, party));
 }
 
 inline Task<bool> AnswerDuel(GameSession& session, bool party, bool accepted) {
-  return session.SendWorld(MainRelationRequests::DuelAnswer(party, accepted));
+  return session.SendWorld(RelationRequests::DuelAnswer(party, accepted));
 }
 
-inline Task<bool> SurrenderDuel(GameSession& session) {
-  return session.SendWorld(MainRelationRequests::DuelSurrender());
-}
+inline Task<bool> SurrenderDuel(GameSession& session) { return session.SendWorld(RelationRequests::DuelSurrender()); }
 
 }  // namespace orvessa::senders

@@ -252,7 +252,7 @@ void FriendsWindow::BuildContacts(Parent list) {
                      .placeholder = L::T("Имя персонажа"),
                      .button = L::T("Добавить"),
                      .text = contactName,
-                     .maxLength = MainRelationRequests::MaximumContactName,
+                     .maxLength = RelationRequests::MaximumContactName,
                      .allowed = [this] { return contacts.Names().size() < ContactsStore::Capacity; },
                      .add = [this] { return AddContact(contactName); }});
   if (contacts.Names().empty()) {
@@ -316,7 +316,7 @@ void FriendsWindow::BuildTalk(Parent body) {
   const Ref<TextField> field = ToolkitUI::Field(row, "", talkText, typed,
                                                 {.name = "friends-chat-text",
                                                  .classes = "friends-add-field",
-                                                 .maxLength = MainRelationRequests::MaximumFriendMessage,
+                                                 .maxLength = RelationRequests::MaximumFriendMessage,
                                                  .placeholder = L::T("Сообщение другу…")});
   const auto send = [this] { Run([this] { return SendTalk(); }).Detach(); };
   slot.toolkit.Button(row, "", send, Icon("friends-chat-send", "send", L::T("Отправить")))->SetEnabled(ready());

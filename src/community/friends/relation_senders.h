@@ -6,36 +6,34 @@
 namespace orvessa::senders {
 
 inline Task<bool> BlockPlayer(GameSession& session, std::string_view name) {
-  return session.SendWorld(MainRelationRequests::RequestBlock(MainRelationRequests::Block, name));
+  return session.SendWorld(RelationRequests::RequestBlock(RelationRequests::Block, name));
 }
 
 inline Task<bool> UnblockPlayer(GameSession& session, std::string_view name) {
-  return session.SendWorld(MainRelationRequests::RequestBlock(MainRelationRequests::Unblock, name));
+  return session.SendWorld(RelationRequests::RequestBlock(RelationRequests::Unblock, name));
 }
 
 inline Task<bool> RequestBlockList(GameSession& session) {
-  return session.SendWorld(MainRelationRequests::RequestBlock(MainRelationRequests::BlockList));
+  return session.SendWorld(RelationRequests::RequestBlock(RelationRequests::BlockList));
 }
 
 inline Task<bool> SetBlockAll(GameSession& session, bool blocked) {
   return session.SendWorld(
-      MainRelationRequests::RequestBlock(blocked ? MainRelationRequests::BlockAll : MainRelationRequests::UnblockAll));
+      RelationRequests::RequestBlock(blocked ? RelationRequests::BlockAll : RelationRequests::UnblockAll));
 }
 
 inline Task<bool> AddContact(GameSession& session, std::string_view name) {
-  return session.SendWorld(MainRelationRequests::AddContact(name));
+  return session.SendWorld(RelationRequests::AddContact(name));
 }
 
 inline Task<bool> DeleteContact(GameSession& session, std::string_view name) {
-  return session.SendWorld(MainRelationRequests::DeleteContact(name));
+  return session.SendWorld(RelationRequests::DeleteContact(name));
 }
 
-inline Task<bool> RequestContacts(GameSession& session) {
-  return session.SendWorld(MainRelationRequests::ShowContacts());
-}
+inline Task<bool> RequestContacts(GameSession& session) { return session.SendWorld(RelationRequests::ShowContacts()); }
 
 inline Task<bool> SendFriendMessage(GameSession& session, std::string_view recipient, std::string_view message) {
-  return session.SendWorld(MainRelationRequests::FriendSay(recipient, message));
+  return session.SendWorld(RelationRequests::FriendSay(recipient, message));
 }
 
 }  // namespace orvessa::senders

@@ -13,7 +13,7 @@ namespace orvessa {
 namespace {
 
 using Parent = ToolkitUI::Parent;
-using Requests = MainPartyMatchingRequests;
+using Requests = PartyMatchingRequests;
 
 constexpr int LevelDigits = 3;
 

@@ -157,8 +157,8 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
   requestInvitation = generation;
   // Only those on the waiting list can accept: the list of rooms puts the character on it.
   if (accepted && !store.WaitingEnrollmentKnown()) {
-    co_await Perform(MatchingOperation::EnrollAnswer, senders::RequestMatchingRooms,
-                     MainPartyMatchingRequests::AllRegions, MainPartyMatchingRequests::AllLevels);
+    co_await Perform(MatchingOperation::EnrollAnswer, senders::RequestMatchingRooms, PartyMatchingRequests::AllRegions,
+                     PartyMatchingRequests::AllLevels);
     co_return;
   }
   const bool sent = co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted);
@@ -299,8 +299,8 @@ void PartyMatchingWindow::SettleRoster() {
 Task<> PartyMatchingWindow::ConfirmInitialJoin() {
   const int own = operation.serial;
   const std::optional<std::string> failure =
-      co_await Send(senders::RequestMatchingRooms, std::int32_t(MainPartyMatchingRequests::AllRegions),
-                    std::int32_t(MainPartyMatchingRequests::AllLevels));
+      co_await Send(senders::RequestMatchingRooms, std::int32_t(PartyMatchingRequests::AllRegions),
+                    std::int32_t(PartyMatchingRequests::AllLevels));
   if (!failure || own != operation.serial) co_return;
   uncertain = true;
   Say(L::T("Первичный состав не включал персонажа; обновление не подтверждено: ") + *failure);
@@ -336,8 +336,8 @@ void PartyMatchingWindow::Open() {
   question.reset();
   view = View::Rooms;
   roomPages.page = memberPages.page = waiterPages.page = 0;
-  location = MainPartyMatchingRequests::AllRegions;
-  levelMode = MainPartyMatchingRequests::OwnLevel;
+  location = PartyMatchingRequests::AllRegions;
+  levelMode = PartyMatchingRequests::OwnLevel;
   form = {};
   Refresh(location, levelMode).Detach();
 }

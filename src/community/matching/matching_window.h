@@ -140,7 +140,7 @@ class PartyMatchingWindow final : public GameWindow {
 
   View view = View::Rooms;
   Paging roomPages, memberPages, waiterPages;
-  std::int32_t location = MainPartyMatchingRequests::AllRegions, levelMode = MainPartyMatchingRequests::OwnLevel;
+  std::int32_t location = PartyMatchingRequests::AllRegions, levelMode = PartyMatchingRequests::OwnLevel;
   std::string waitingMin = "1", waitingMax = "80";
   SettingsForm form;
 

@@ -49,9 +49,9 @@ constexpr double NearRadius = 600, FarRadius = 1200, PickUpRadius = 200;
 std::optional<Bytes> QuitStoreRequest(std::int32_t operation) {
   switch (operation) {
     case StoreOperation::Sell:
-    case StoreOperation::PackageSell: return MainPrivateStoresRequests::Quit(PrivateStoreKind::Sell);
-    case StoreOperation::Buy: return MainPrivateStoresRequests::Quit(PrivateStoreKind::Buy);
-    case StoreOperation::Manufacture: return MainRecipesRequests::QuitShop();
+    case StoreOperation::PackageSell: return PrivateStoresRequests::Quit(PrivateStoreKind::Sell);
+    case StoreOperation::Buy: return PrivateStoresRequests::Quit(PrivateStoreKind::Buy);
+    case StoreOperation::Manufacture: return RecipesRequests::QuitShop();
     default: return std::nullopt;
   }
 }

@@ -114,7 +114,7 @@ void PetCard::RebuildPetHudControls(const MainPetInfo& pet) {
   controls->Clear();
   for (const PetCommand command : {PetCommand::Follow, PetCommand::Attack, PetCommand::Stop}) {
     const Ref<Element> button = buttons.PetActionButton(
-        controls, MainPetRequests::CommandId(pet, command), [this, command] { return PetHudCommand(command); },
+        controls, PetRequests::CommandId(pet, command), [this, command] { return PetHudCommand(command); },
         "hud-pet-command");
     if (command == PetCommand::Attack) attack = button;
   }
@@ -140,7 +140,7 @@ Task<> PetCard::SelectOwnSummon() {
 Task<> PetCard::PetHudCommand(PetCommand command) {
   const MainPetInfo* pet = Pet();
   if (!pet || !c.Session() || !c.Player()) return Task<>::Done();
-  const int id = MainPetRequests::CommandId(*pet, command), target = c.Stores().TargetId();
+  const int id = PetRequests::CommandId(*pet, command), target = c.Stores().TargetId();
   if (pet->dead) throw InvalidOperationError(L::T("Питомец мёртв"));
   if (command == PetCommand::Attack && (target == 0 || target == pet->objectId || target == c.Player()->objectId))
     throw InvalidOperationError(L::T("Сначала выбери цель для питомца"));

@@ -115,7 +115,7 @@ void AutoHunt::SetShape(int place) {
 bool AutoHunt::HasAutomaticBasicAttack() const {
   for (const auto& [index, cell] : *client.stores.inventorySkills.Shortcuts()) {
     if (cell.kind == ShortcutKind::Action && cell.id == BasicAttackAction && cell.enabled && cell.autoUse &&
-        MainAutomationRequests::IsRegularCombatPosition(index))
+        AutomationRequests::IsRegularCombatPosition(index))
       return true;
   }
   return false;

@@ -290,7 +290,7 @@ Task<> AutoHuntRules::SwitchOn(std::int32_t skill) {
   std::optional<int> cell;
   for (const auto& [index, shortcut] : *Bag().Shortcuts()) {
     if (shortcut.kind == ShortcutKind::Skill && shortcut.id == skill &&
-        MainAutomationRequests::IsRegularCombatPosition(index))
+        AutomationRequests::IsRegularCombatPosition(index))
       cell = std::min(cell.value_or(index), index);
   }
   if (cell) {

@@ -40,7 +40,7 @@ void AutoUse::RefreshAutoUseSkills() {
     return;
   skills.clear();
   for (const auto& [index, cell] : *slot.Bag().Shortcuts()) {
-    if (cell.kind != ShortcutKind::Skill || !cell.autoUse || !MainAutomationRequests::IsRegularCombatPosition(index))
+    if (cell.kind != ShortcutKind::Skill || !cell.autoUse || !AutomationRequests::IsRegularCombatPosition(index))
       continue;
     const int kind = Catalog::Kind(cell.id);
     if (kind != Catalog::None && std::ranges::count(skills, cell.id, &AutoUseSkill::id) == 0)

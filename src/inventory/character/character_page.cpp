@@ -77,7 +77,7 @@ void CharacterPage::Build(const ToolkitWindow& window) {
 }
 
 void CharacterPage::BuildHeroWords(ToolkitUI::Parent card) {
-  constexpr int Longest = MainResidenceRequests::HeroWordsMaximum;
+  constexpr int Longest = ResidenceRequests::HeroWordsMaximum;
   ToolkitUI::Text(card, L::T("Слово героя"), "section");
   ToolkitUI::Text(card, L::F("Видно у монумента героев. До {0} символов.", Longest), "dim");
   const Ref<Element> row = ToolkitUI::Box(card, "row hero-words-row");

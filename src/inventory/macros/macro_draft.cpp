@@ -59,7 +59,7 @@ GameMacro MacroDraft::ReadMacroDraft(const MacroMap& existing) const {
     command->entry = std::uint8_t(macro.commands.size() + 1);
     macro.commands.push_back(std::move(*command));
   }
-  MainMacroRequests::Validate(macro, &existing);
+  MacroRequests::Validate(macro, &existing);
   return macro;
 }
 

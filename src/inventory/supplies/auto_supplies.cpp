@@ -103,8 +103,8 @@ bool AutoSupplies::TickPotion(SupplyMode mode) {
     return true;
   }
   const WorldEntity& player = *slot.Player();
-  const bool needed = mode == Cp ? MainSupplyRequests::NeedsPotion(player.cp, player.maxCp, resource.percent)
-                                 : MainSupplyRequests::NeedsPotion(player.mp, player.maxMp, resource.percent);
+  const bool needed = mode == Cp ? SupplyRequests::NeedsPotion(player.cp, player.maxCp, resource.percent)
+                                 : SupplyRequests::NeedsPotion(player.mp, player.maxMp, resource.percent);
   if (!needed || slot.Now() < nextUse[int(mode)] || slot.ItemRemaining(*potion) > 0) return false;
   nextUse[int(mode)] = slot.Now() + PotionSeconds;
   SupplyRequest([this, id = potion->objectId] { return senders::UseInventoryItem(Session(), id); }).Detach();
@@ -132,7 +132,7 @@ const InventoryItem* AutoSupplies::SupplyItem(SupplyMode mode) const {
 const InventoryItem* AutoSupplies::FindSupply(SupplyMode mode) const {
   if (IsShot(mode)) return SelectShot(GroupOf(mode));
   if (mode == Hp) {
-    const KnownShortcut* cell = slot.Bag().FindShortcut(MainSupplyRequests::HpSlot);
+    const KnownShortcut* cell = slot.Bag().FindShortcut(SupplyRequests::HpSlot);
     return cell && cell->kind == ShortcutKind::Item ? slot.Bag().FindItem(cell->id) : nullptr;
   }
   for (const auto& [id, item] : *slot.Bag().Items()) {
@@ -195,7 +195,7 @@ bool AutoSupplies::SupplyActive(SupplyMode mode) const {
   if (!item || item->count <= 0) return false;
   if (IsShot(mode)) return slot.Bag().IsShotAutomatic(item->itemId);
   if (mode != Hp) return resources[int(mode)].enabled;
-  const KnownShortcut& cell = *slot.Bag().FindShortcut(MainSupplyRequests::HpSlot);
+  const KnownShortcut& cell = *slot.Bag().FindShortcut(SupplyRequests::HpSlot);
   return cell.enabled && cell.autoUse;
 }
 
@@ -305,7 +305,7 @@ Task<bool> AutoSupplies::ToggleHp(bool enabled) {
     if (!co_await SaveHpPercent(DefaultHpPercent)) co_return false;
     if (!SupplyOnline()) co_return true;
   }
-  co_return co_await senders::SetShortcutAutoUse(Session(), MainSupplyRequests::HpSlot, enabled);
+  co_return co_await senders::SetShortcutAutoUse(Session(), SupplyRequests::HpSlot, enabled);
 }
 
 // Switching on sends nothing: the next tick asks for a shot.

@@ -40,7 +40,7 @@ Task<> Fishing::RequestFishing(bool start) {
   notice = start ? L::N("Запрос на рыбалку отправлен серверу") : L::N("Запрос остановки отправлен серверу");
   bool sent = false;
   try {
-    sent = co_await owner->SendWorld(MainFishingRequests::AutoFish(start));
+    sent = co_await owner->SendWorld(FishingRequests::AutoFish(start));
   } catch (const std::exception&) {
     // The notice below reports the failure.
   }

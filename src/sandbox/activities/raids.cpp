@@ -61,7 +61,7 @@ class Raids final : public Feature {
 
   void TellSpawns(Request r) {
     std::vector<RaidBossSpawn> known;
-    for (int left = r.fields.Count(MainRaidRequests::MaximumBosses); left > 0; --left) {
+    for (int left = r.fields.Count(RaidRequests::MaximumBosses); left > 0; --left) {
       const auto boss = std::ranges::find(sample::RaidBosses(), r.fields.D(), &sample::RaidBoss::id);
       if (boss != sample::RaidBosses().end()) known.push_back(StateOf(*boss));
     }

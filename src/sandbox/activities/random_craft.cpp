@@ -65,7 +65,7 @@ class RandomCraft final : public Feature {
 
   void Extract(Request r) {
     std::map<std::int32_t, std::int64_t> wanted;
-    for (int left = r.fields.Count(MainSidebarRequests::MaximumMaterials); left > 0; --left) {
+    for (int left = r.fields.Count(SidebarRequests::MaximumMaterials); left > 0; --left) {
       const std::int32_t objectId = r.fields.D();
       wanted[objectId] = r.fields.Q();
     }

@@ -68,7 +68,7 @@ class StoreSearch final : public Feature {
 
  private:
   void Search(Request r) {
-    const std::string text = r.fields.SS(MainSidebarRequests::MaximumSearchLength);
+    const std::string text = r.fields.SS(SidebarRequests::MaximumSearchLength);
     const int type = r.fields.C(), itemType = r.fields.C();
     r.fields.Skip(1);
     const bool collections = r.fields.C() == 1;

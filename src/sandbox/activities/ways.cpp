@@ -63,7 +63,7 @@ class Ways final : public Feature {
     if (player.body.moving) world.Stop(player);
     player.castingUntil = world.Now() + CastSeconds;
     const WorldPosition here = player.body.position;
-    world.TellAll(packets::SkillUse({player.Id(), player.Id(), MainTeleportRequests::CastSkillId, 1,
+    world.TellAll(packets::SkillUse({player.Id(), player.Id(), TeleportRequests::CastSkillId, 1,
                                      int(CastSeconds * 1000), NoReuseGroup, 0, here, here}));
     world.After(CastSeconds, player, [this, place](Actor& traveller) {
       if (!traveller.body.dead) world.Teleport(traveller, Of(place->at));

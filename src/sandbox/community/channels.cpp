@@ -80,9 +80,9 @@ void Channels::TellMembers(const Actor& player, std::int32_t leaderId) const {
 
 bool Channels::UserCommand(Actor& player, std::int32_t id) {
   switch (id) {
-    case MainCommandChannelRequests::InfoCommand: TellRoster(player); return true;
-    case MainCommandChannelRequests::DismissCommand:
-    case MainCommandChannelRequests::LeaveCommand:
+    case CommandChannelRequests::InfoCommand: TellRoster(player); return true;
+    case CommandChannelRequests::DismissCommand:
+    case CommandChannelRequests::LeaveCommand:
       channels.erase(player.Id());
       player.Tell(packets::Words(CommandChannelOpcode::Close, {}));
       return true;

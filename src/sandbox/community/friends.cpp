@@ -127,17 +127,17 @@ class Friends final : public Feature {
   void Block(Request r) {
     Lists& own = lists[r.player.Id()];
     switch (const std::int32_t type = r.fields.D()) {
-      case MainRelationRequests::Block:
-      case MainRelationRequests::Unblock: {
+      case RelationRequests::Block:
+      case RelationRequests::Unblock: {
         const std::string name = r.fields.S(MaximumPlayerNameLength);
-        const bool block = type == MainRelationRequests::Block;
+        const bool block = type == RelationRequests::Block;
         own.blocked.Remove(name);
         if (block) own.blocked.push_back(name);
         return r.player.Tell(block ? MessageId::Blocked : MessageId::Unblocked, {{.text = name}});
       }
-      case MainRelationRequests::BlockList: return r.player.Tell(packets::BlockList(own.blocked));
-      case MainRelationRequests::BlockAll: return r.player.Tell(MessageId::BlockingAll);
-      case MainRelationRequests::UnblockAll: return r.player.Tell(MessageId::NotBlockingAll);
+      case RelationRequests::BlockList: return r.player.Tell(packets::BlockList(own.blocked));
+      case RelationRequests::BlockAll: return r.player.Tell(MessageId::BlockingAll);
+      case RelationRequests::UnblockAll: return r.player.Tell(MessageId::NotBlockingAll);
       default: return r.Refuse();
     }
   }

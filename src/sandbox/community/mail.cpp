@@ -205,7 +205,7 @@ class Mail final : public Feature {
 
   void Delete(Request r, bool received) {
     std::vector<MainMailChange> changes;
-    for (int left = r.fields.Count(MainMailRequests::MaximumDeletions); left > 0; --left)
+    for (int left = r.fields.Count(MailRequests::MaximumDeletions); left > 0; --left)
       changes.push_back({r.fields.D(), MainMailChange::Gone});
     std::erase_if(Of(r, received), [&changes](const Letter& letter) {
       return std::ranges::count(changes, letter.id, &MainMailChange::id) > 0;

@@ -89,7 +89,7 @@ class MatchingRooms final : public Feature {
   void Manage(Request r) {
     r.fields.Skip(sizeof(std::int32_t));
     MatchingRoom details{OwnRoom, r.fields.D(), r.fields.D(), r.fields.D(), r.fields.D(), 0};
-    details.title = r.fields.S(MainPartyMatchingRequests::MaximumTitleLength);
+    details.title = r.fields.S(PartyMatchingRequests::MaximumTitleLength);
     Room& room = rooms[r.player.Id()];
     room.details = std::move(details);
     if (room.members.empty()) room.members.push_back(RecordOf(r.player.body, true));

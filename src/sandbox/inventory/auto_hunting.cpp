@@ -101,9 +101,9 @@ class AutoHunting final : public Feature {
 
   void Drink(Actor& player, int percent) {
     const ShortcutBars::Bar& bar = world.Get<ShortcutBars>().BarOf(player);
-    const auto cell = bar.find(MainSupplyRequests::HpSlot);
+    const auto cell = bar.find(SupplyRequests::HpSlot);
     if (cell == bar.end() || !cell->second.autoUse ||
-        !MainSupplyRequests::NeedsPotion(player.body.hp, player.body.maxHp, percent))
+        !SupplyRequests::NeedsPotion(player.body.hp, player.body.maxHp, percent))
       return;
     const auto potion = std::ranges::find(player.items, cell->second.id, &InventoryItem::objectId);
     if (potion != player.items.end()) world.Get<Bag>().consume(player, potion->itemId);

@@ -80,14 +80,14 @@ class Chat final : public Feature {
   }
 
   void Say(Request r) {
-    std::string text = r.fields.S(MainChatRequests::MaximumTextLength);
+    std::string text = r.fields.S(ChatRequests::MaximumTextLength);
     const std::int32_t channel = r.fields.Count(ChatChannel::World);
     r.fields.Skip(1);
     // A line like ".register" works like a link with that command.
-    if (MainChatRequests::IsVoicedCommand(text)) return world.FollowLink(r.player, Trim(text).substr(1));
+    if (ChatRequests::IsVoicedCommand(text)) return world.FollowLink(r.player, Trim(text).substr(1));
     const MainChatMessage line = Spoken(r.player.body, channel, std::move(text));
     switch (channel) {
-      case ChatChannel::Whisper: return Whisper(r.player, line, r.fields.S(MainChatRequests::MaximumRecipientLength));
+      case ChatChannel::Whisper: return Whisper(r.player, line, r.fields.S(ChatRequests::MaximumRecipientLength));
       case ChatChannel::Party: {
         const std::vector<std::string> members = world.Get<Parties>().Members(r.player);
         return members.empty() ? r.Refuse() : SayAmong(r.player, line, members.front(), "Иду за тобой.");

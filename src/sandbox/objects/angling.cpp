@@ -23,7 +23,7 @@ constexpr double CheckSeconds = 2, BiteSeconds = 3, PullSeconds = 1.2, RestSecon
 class Angling final : public Feature {
  public:
   explicit Angling(World& world) : Feature(world) {
-    world.On(MainFishingRequests::AutoFishOpcode, [this, &world](Request r) {
+    world.On(FishingRequests::AutoFishOpcode, [this, &world](Request r) {
       if (!StandUp(world, r.player)) return r.Refuse();
       anglers[r.player.Id()] = {r.player.body.position};
       if (r.fields.C() == 0 || !Cast(r.player)) Stop(r.player.Id());

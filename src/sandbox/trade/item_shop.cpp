@@ -77,7 +77,7 @@ class ItemShop final : public Feature {
 
   // Takes the money if the purchase is valid. Returns the result's code.
   int Pay(Actor& player, const PrimeShopProduct* product, std::int32_t amount) {
-    if (!product || amount < 1 || amount > MainPrimeShopRequests::MaximumAmount) return Sold;
+    if (!product || amount < 1 || amount > PrimeShopRequests::MaximumAmount) return Sold;
     const bool pays = bag.Take(player, Bag::Money, std::int64_t(product->price) * amount);
     return pays ? Done : NotEnoughMoney;
   }
@@ -100,7 +100,7 @@ class ItemShop final : public Feature {
   void Give(Request r) {
     const PrimeShopProduct* product = Find(r.fields.D());
     const std::int32_t amount = r.fields.D();
-    const std::string receiver = r.fields.S(MainPrimeShopRequests::ReceiverLimit);
+    const std::string receiver = r.fields.S(PrimeShopRequests::ReceiverLimit);
     const int result = EqualsNoCase(receiver, r.player.body.name) ? OneselfIsNobody
                        : !FindCompanion(world, receiver)          ? NobodyOfThatName
                                                                   : Pay(r.player, product, amount);

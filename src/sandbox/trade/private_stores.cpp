@@ -68,7 +68,7 @@ class PrivateStores final : public Feature {
       world.On(quit, [&world](Request r) { CloseStall(world, r.player); });
     for (const int message : {PrivateStoreRequest::SellMessage, PrivateStoreRequest::BuyMessage})
       world.On(message,
-               [this](Request r) { stores[r.player.Id()].sign = r.fields.S(MainPrivateStoresRequests::MaximumTitle); });
+               [this](Request r) { stores[r.player.Id()].sign = r.fields.S(PrivateStoresRequests::MaximumTitle); });
     world.On(PrivateStoreRequest::OpenSell, [this](Request r) { OpenSelling(r); });
     world.On(PrivateStoreRequest::OpenBuy, [this](Request r) { OpenBuying(r); });
     world.On(PrivateStoreRequest::Purchase, [this](Request r) { Purchase(r); });

@@ -219,7 +219,7 @@ class Workshops final : public Feature {
 
   void Open(Request r) {
     RecipesStore::Prices fees;
-    for (int left = r.fields.Count(MainRecipesRequests::MaximumOffers); left > 0; --left) {
+    for (int left = r.fields.Count(RecipesRequests::MaximumOffers); left > 0; --left) {
       const std::int32_t id = r.fields.D();
       const std::int64_t fee = r.fields.Q();
       if (!KnownRecipe(r.player, id) || fee < 0 || fee > MainRecipePrice::MaximumFee) return r.Refuse();

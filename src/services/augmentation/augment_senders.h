@@ -6,29 +6,29 @@
 namespace orvessa::senders {
 
 inline Task<bool> ConfirmAugmentTarget(GameSession& session, std::int32_t objectId) {
-  return session.SendWorld(MainAugmentRequests::ConfirmTarget(objectId));
+  return session.SendWorld(AugmentRequests::ConfirmTarget(objectId));
 }
 
 inline Task<bool> ConfirmAugmentRefiner(GameSession& session, std::int32_t target, std::int32_t refiner) {
-  return session.SendWorld(MainAugmentRequests::ConfirmRefiner(target, refiner));
+  return session.SendWorld(AugmentRequests::ConfirmRefiner(target, refiner));
 }
 
 inline Task<bool> RollAugmentation(GameSession& session, std::int32_t target, std::int32_t refiner) {
-  return session.SendWorld(MainAugmentRequests::Roll(target, refiner));
+  return session.SendWorld(AugmentRequests::Roll(target, refiner));
 }
 
 inline Task<bool> ApplyAugmentation(GameSession& session, std::int32_t target, const MainAugmentOption& candidate) {
-  return session.SendWorld(MainAugmentRequests::Apply(target, candidate));
+  return session.SendWorld(AugmentRequests::Apply(target, candidate));
 }
 
 inline Task<bool> QuoteAugmentRemoval(GameSession& session, std::int32_t objectId) {
-  return session.SendWorld(MainAugmentRequests::ConfirmRemove(objectId));
+  return session.SendWorld(AugmentRequests::ConfirmRemove(objectId));
 }
 
 inline Task<bool> RemoveAugmentation(GameSession& session, std::int32_t objectId) {
-  return session.SendWorld(MainAugmentRequests::Remove(objectId));
+  return session.SendWorld(AugmentRequests::Remove(objectId));
 }
 
-inline Task<bool> CloseAugmentation(GameSession& session) { return session.SendWorld(MainAugmentRequests::Close()); }
+inline Task<bool> CloseAugmentation(GameSession& session) { return session.SendWorld(AugmentRequests::Close()); }
 
 }  // namespace orvessa::senders

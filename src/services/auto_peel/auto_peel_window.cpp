@@ -44,7 +44,7 @@ void AutoPeelWindow::Select(std::int32_t id) {
   readySeen = store.ReadyRevision();
   sentAt = Now();
   Go(Phase::Probing);
-  SendRequest(MainItemAutoPeelRequests::Ready(id)).Detach();
+  SendRequest(ItemAutoPeelRequests::Ready(id)).Detach();
 }
 
 bool AutoPeelWindow::Apply(const WorldPacket& packet) {
@@ -78,7 +78,7 @@ void AutoPeelWindow::RequestBox() {
   awaiting = true;
   resultSeen = store.ResultRevision();
   sentAt = Now();
-  SendRequest(MainItemAutoPeelRequests::Peel(objectId, total, remaining)).Detach();
+  SendRequest(ItemAutoPeelRequests::Peel(objectId, total, remaining)).Detach();
 }
 
 void AutoPeelWindow::TakeResult() {
@@ -105,7 +105,7 @@ void AutoPeelWindow::Observe() {
 
 void AutoPeelWindow::Stop() {
   if (phase != Phase::Running) return;
-  SendRequest(MainItemAutoPeelRequests::Stop()).Detach();
+  SendRequest(ItemAutoPeelRequests::Stop()).Detach();
   if (phase != Phase::Running) return;  // sending has failed, because there is no connection
   awaiting ? Go(Phase::Stopping) : Finish(L::F("Остановлено. Открыто: {0}.", ServiceAmount(opened)));
 }
@@ -131,7 +131,7 @@ void AutoPeelWindow::Close() {
   if (phase == Phase::Idle || phase == Phase::Refused) return;
   awaiting = false;
   Go(Phase::Idle);
-  if (Online()) SendRequest(MainItemAutoPeelRequests::Stop()).Detach();
+  if (Online()) SendRequest(ItemAutoPeelRequests::Stop()).Detach();
 }
 
 void AutoPeelWindow::Reset() {

@@ -6,12 +6,12 @@
 namespace orvessa::senders {
 
 inline Task<bool> RequestFreightItems(GameSession& session, std::int32_t recipientId) {
-  return session.SendWorld(MainFreightRequests::Items(recipientId));
+  return session.SendWorld(FreightRequests::Items(recipientId));
 }
 
 inline Task<bool> SendFreight(GameSession& session, std::int32_t recipientId,
                               const std::vector<MainFreightSelection>& items) {
-  return session.SendWorld(MainFreightRequests::Send(recipientId, items));
+  return session.SendWorld(FreightRequests::Send(recipientId, items));
 }
 
 }  // namespace orvessa::senders

@@ -79,7 +79,7 @@ std::int64_t ManorWindow::ManorInventoryCount(const MainManorRow& row) const {
 }
 
 bool ManorWindow::ManorTradeValid(const MainManorRow* row, std::int64_t count) const {
-  if (!row || store.Pending() || store.TradeStale() || !store.IsOpen() || !MainManorRequests::CanTrade(*row, count))
+  if (!row || store.Pending() || store.TradeStale() || !store.IsOpen() || !ManorRequests::CanTrade(*row, count))
     return false;
   if (store.View() == ManorView::BuySeeds)
     return std::min(store.Ostra(), PurseOf(Bag(), store.Ostra())) >= count * row->price;
@@ -159,7 +159,7 @@ void ManorWindow::StageManorSetting() {
 
 void ManorWindow::PreviewManorSettings() {
   try {
-    MainManorRequests::Settings(store.ManorId(), store.Settings(), ManorAllDrafts(), store.ShowsCropSettings());
+    ManorRequests::Settings(store.ManorId(), store.Settings(), ManorAllDrafts(), store.ShowsCropSettings());
     confirming = true;
     notice.clear();
   } catch (const ArgumentError&) {

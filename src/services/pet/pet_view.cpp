@@ -144,7 +144,7 @@ void PetWindow::BuildCommands(Parent scroll, Shown shown) {
   };
   const Ref<Element> grid = addGroup(L::T("Команды"));
   const auto command = [&](PetCommand order) {
-    const int id = MainPetRequests::CommandId(info, order);
+    const int id = PetRequests::CommandId(info, order);
     const auto send = [this, shown, order] {
       return SendPet(shown, [this, shown, order] {
         return senders::CommandPet(Session(), Pet(), shown.owner, shown.epoch, Bag(), order, ForceHeld());
@@ -163,7 +163,7 @@ void PetWindow::BuildCommands(Parent scroll, Shown shown) {
   action(grid, info.IsPet() && advertised(PetMoveToTargetPetAction) ? PetMoveToTargetPetAction : PetMoveToTargetAction,
          /*canForce=*/false);
   if (info.IsPet() && info.mountable) command(PetCommand::Mount);
-  const int back = MainPetRequests::CommandId(info, PetCommand::Return);
+  const int back = PetRequests::CommandId(info, PetCommand::Return);
   const auto ask = [this] {
     returnConfirmation = true;
     return Task<>::Done();
@@ -214,7 +214,7 @@ void PetWindow::BuildNaming(Parent scroll, Shown shown) {
     (*go)->SetEnabled(PetCanAct() && !name.empty());
   };
   ToolkitUI::Field(row, L::T("Имя питомца"), name, typed,
-                   {.name = "pet-name", .classes = "grow", .maxLength = MainPetRequests::MaximumNameLength});
+                   {.name = "pet-name", .classes = "grow", .maxLength = PetRequests::MaximumNameLength});
   const auto send = [this, shown] { return Sending(shown, senders::NamePet, name)(); };
   *go = slot.toolkit.Request(row, L::T("Назвать"), send,
                              {.name = "pet-name-go", .enabled = PetCanAct() && !name.empty()});

@@ -6,16 +6,16 @@
 namespace orvessa::senders {
 
 inline Task<bool> RequestSkillEnchantInfo(GameSession& session, const KnownSkill& skill) {
-  return session.SendWorld(MainSkillEnchantRequests::Info(skill));
+  return session.SendWorld(SkillEnchantRequests::Info(skill));
 }
 
 inline Task<bool> RequestSkillEnchantDetail(GameSession& session, const MainSkillEnchantTarget& target,
                                             std::int32_t type) {
-  return session.SendWorld(MainSkillEnchantRequests::Detail(target, type));
+  return session.SendWorld(SkillEnchantRequests::Detail(target, type));
 }
 
 inline Task<bool> EnchantSkill(GameSession& session, const MainSkillEnchantDetails& details) {
-  return session.SendWorld(MainSkillEnchantRequests::Enchant(details));
+  return session.SendWorld(SkillEnchantRequests::Enchant(details));
 }
 
 }  // namespace orvessa::senders

@@ -6,11 +6,11 @@
 namespace orvessa::senders {
 
 inline Task<bool> RequestAcquireSkillInfo(GameSession& session, const MainSkillOffer& offer) {
-  return session.SendWorld(MainSkillAcquisitionRequests::Info(offer));
+  return session.SendWorld(SkillAcquisitionRequests::Info(offer));
 }
 
 inline Task<bool> AcquireSkill(GameSession& session, const MainSkillDetails& details) {
-  return session.SendWorld(MainSkillAcquisitionRequests::Acquire(details));
+  return session.SendWorld(SkillAcquisitionRequests::Acquire(details));
 }
 
 }  // namespace orvessa::senders

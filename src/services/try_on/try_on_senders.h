@@ -7,7 +7,7 @@ namespace orvessa::senders {
 
 inline Task<bool> PreviewMerchantItems(GameSession& session, const MerchantPreviewStore& state,
                                        MerchantPreviewStore::Selection selected) {
-  return session.SendWorld(MainMerchantPreviewRequests::Preview(state, selected));
+  return session.SendWorld(MerchantPreviewRequests::Preview(state, selected));
 }
 
 }  // namespace orvessa::senders

@@ -16,7 +16,7 @@ inline Task<bool> RequestAllyCrest(GameSession& session, std::int32_t crestId, s
 }
 
 inline Task<bool> RequestLargePledgeCrest(GameSession& session, std::int32_t crestId, std::int32_t clanId) {
-  return session.SendWorld(MainPledgeEmblemRequests::Large(crestId, clanId));
+  return session.SendWorld(PledgeEmblemRequests::Large(crestId, clanId));
 }
 
 }  // namespace orvessa::senders

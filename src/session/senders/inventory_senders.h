@@ -48,11 +48,11 @@ inline Task<bool> CrystallizeInventoryItem(GameSession& session, const Inventory
 }
 
 inline Task<bool> MakeMacro(GameSession& session, const GameMacro& macro) {
-  return session.SendWorld(MainMacroRequests::Make(macro));
+  return session.SendWorld(MacroRequests::Make(macro));
 }
 
 inline Task<bool> DeleteMacro(GameSession& session, std::int32_t id) {
-  return session.SendWorld(MainMacroRequests::Delete(id));
+  return session.SendWorld(MacroRequests::Delete(id));
 }
 
 }  // namespace orvessa::senders

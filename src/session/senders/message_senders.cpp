@@ -8,9 +8,9 @@ namespace orvessa::senders {
 // and whatever stops the hello also stops the request after it, so only the latter is awaited.
 
 Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel, std::string_view recipient) try {
-  if (MainChatRequests::IsLocationCommand(text)) return session.SendWorld(MainChatRequests::Location());
-  Bytes request = MainChatRequests::Say(text, channel, recipient);
-  if (MainChatRequests::IsVoicedCommand(text)) SendTavrinHello(session).Ignore();
+  if (ChatRequests::IsLocationCommand(text)) return session.SendWorld(ChatRequests::Location());
+  Bytes request = ChatRequests::Say(text, channel, recipient);
+  if (ChatRequests::IsVoicedCommand(text)) SendTavrinHello(session).Ignore();
   return session.SendWorld(std::move(request));
 } catch (...) {
   return Task<bool>::Failed(std::current_exception());

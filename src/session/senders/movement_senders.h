@@ -7,17 +7,17 @@
 namespace orvessa::senders {
 
 inline Task<bool> Move(GameSession& session, WorldPosition target, WorldPosition origin) {
-  return session.SendWorld(MainMovementRequests::Move(target, origin));
+  return session.SendWorld(MovementRequests::Move(target, origin));
 }
 
 inline Task<bool> MoveToward(GameSession& session, std::int32_t heading) {
   return session.SendWorld(WireWriter().C(0x4A).D(heading).Bytes());
 }
 
-inline Task<bool> StopMoving(GameSession& session) { return session.SendWorld(MainMovementRequests::Stop()); }
+inline Task<bool> StopMoving(GameSession& session) { return session.SendWorld(MovementRequests::Stop()); }
 
 inline Task<bool> ReportPosition(GameSession& session, WorldPosition position, std::int32_t heading) {
-  return session.SendWorld(MainMovementRequests::Position(position, heading));
+  return session.SendWorld(MovementRequests::Position(position, heading));
 }
 
 inline Task<bool> MoveInVehicle(GameSession& session, std::int32_t id, WorldPosition target, WorldPosition origin) {

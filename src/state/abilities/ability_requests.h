@@ -16,7 +16,7 @@ struct AbilityRequest {
   };
 };
 
-struct MainAbilityRequests {
+struct AbilityRequests {
   static Bytes List() { return BeginRequest(AbilityRequest::List).Bytes(); }
   static Bytes Open() { return BeginRequest(AbilityRequest::Open).Bytes(); }
   static Bytes Close() { return BeginRequest(AbilityRequest::Close).Bytes(); }

@@ -17,7 +17,7 @@ struct AugmentRequest {
   };
 };
 
-struct MainAugmentRequests {
+struct AugmentRequests {
   static Bytes ConfirmTarget(std::int32_t objectId) { return Item(AugmentRequest::ConfirmTarget, objectId).Bytes(); }
   static Bytes ConfirmRefiner(std::int32_t target, std::int32_t refiner) {
     return Item(AugmentRequest::ConfirmRefiner, target).D(Id(refiner)).Bytes();

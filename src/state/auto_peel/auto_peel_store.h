@@ -57,7 +57,7 @@ class ItemAutoPeelStore {
   std::int64_t readyRevision = 0, resultRevision = 0, stopRevision = 0;
 };
 
-struct MainItemAutoPeelRequests {
+struct ItemAutoPeelRequests {
   static Bytes Ready(std::int32_t objectId) { return BeginRequest(AutoPeelRequest::Ready).D(objectId).Bytes(); }
   // Opens one box. `total` and `remaining` count the boxes of the whole run.
   static Bytes Peel(std::int32_t objectId, std::int64_t total, std::int64_t remaining) {

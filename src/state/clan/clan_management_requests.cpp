@@ -40,7 +40,7 @@ bool SamePerson(const MainClanReview& a, const MainClanReview& b) {
 
 }  // namespace
 
-Bytes MainClanManagementRequests::Query(const MainClanQuery& query) {
+Bytes ClanManagementRequests::Query(const MainClanQuery& query) {
   switch (query.kind) {
     case MainClanQueryKind::Grades: return BeginRequest(ClanRequest::GradeCounts).Bytes();
     case MainClanQueryKind::Member: return BeginRequest(ClanRequest::MemberDetails).D(query.unit).S(query.name).Bytes();
@@ -51,7 +51,7 @@ Bytes MainClanManagementRequests::Query(const MainClanQuery& query) {
   throw InvalidOperationError("Clan query kind");
 }
 
-MainClanReview MainClanManagementRequests::Invite(const State& state, std::int32_t targetId, std::int32_t unit) {
+MainClanReview ClanManagementRequests::Invite(const State& state, std::int32_t targetId, std::int32_t unit) {
   CheckPermission(state, MainClanPrivilege::Invite);
   const WorldEntity* target = state.World().Find(targetId);
   Check(target && targetId > 0 && !target->isNpc && targetId != state.World().PlayerId() && !IsBlank(target->name),
@@ -68,7 +68,7 @@ MainClanReview MainClanManagementRequests::Invite(const State& state, std::int32
           .epoch = state.Epoch()};
 }
 
-MainClanReview MainClanManagementRequests::Leave(const State& state) {
+MainClanReview ClanManagementRequests::Leave(const State& state) {
   state.Require();
   Check(!state.Leads(), L::N("Лидер не может выйти из клана."));
   return {.kind = MainClanMutation::Leave,
@@ -76,7 +76,7 @@ MainClanReview MainClanManagementRequests::Leave(const State& state) {
           .epoch = state.Epoch()};
 }
 
-MainClanReview MainClanManagementRequests::Expel(const State& state, std::string_view name) {
+MainClanReview ClanManagementRequests::Expel(const State& state, std::string_view name) {
   CheckPermission(state, MainClanPrivilege::Dismiss);
   const MainClanMember& member = ManagedMember(state, name);
   Check(!EqualsNoCase(member.name, state.World().Player()->name),
@@ -90,7 +90,7 @@ MainClanReview MainClanManagementRequests::Expel(const State& state, std::string
           .epoch = state.Epoch()};
 }
 
-MainClanReview MainClanManagementRequests::MemberRank(const State& state, std::string_view name, std::int32_t rank) {
+MainClanReview ClanManagementRequests::MemberRank(const State& state, std::string_view name, std::int32_t rank) {
   CheckPermission(state, MainClanPrivilege::ManageRanks);
   const MainClanMember& member = ManagedMember(state, name);
   Check(state.MemberIsCurrent() && EqualsNoCase(state.Member()->name, name) &&
@@ -107,8 +107,7 @@ MainClanReview MainClanManagementRequests::MemberRank(const State& state, std::s
           .epoch = state.Epoch()};
 }
 
-MainClanReview MainClanManagementRequests::RankPrivileges(const State& state, std::int32_t rank,
-                                                          std::int32_t privileges) {
+MainClanReview ClanManagementRequests::RankPrivileges(const State& state, std::int32_t rank, std::int32_t privileges) {
   state.Require();
   Check(state.Leads(), L::N("Права рангов меняет только лидер клана."));
   const auto known = state.RankPrivileges().find(rank);
@@ -127,7 +126,7 @@ MainClanReview MainClanManagementRequests::RankPrivileges(const State& state, st
           .epoch = state.Epoch()};
 }
 
-Bytes MainClanManagementRequests::Confirm(const State& state, const MainClanReview& review) {
+Bytes ClanManagementRequests::Confirm(const State& state, const MainClanReview& review) {
   state.Require();
   Check(review.epoch == state.Epoch(), L::N("Сведения клана изменились. Проверь действие заново."));
   switch (review.kind) {

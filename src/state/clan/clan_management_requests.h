@@ -30,7 +30,7 @@ struct MainClanReview {
 };
 
 // All of these throw InvalidOperationError, with a message for the player, for a request that is not allowed.
-struct MainClanManagementRequests {
+struct ClanManagementRequests {
   // All privileges that the academy's rank may have.
   static constexpr std::int32_t AcademyPrivileges = MainClanPrivilege::WarehouseSearch | MainClanPrivilege::HallEntry |
                                                     MainClanPrivilege::HallFunctions | MainClanPrivilege::CastleEntry |

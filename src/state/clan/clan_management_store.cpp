@@ -105,7 +105,7 @@ Snapshot<MainClanQuery> ClanManagementStore::Begin(MainClanQueryKind kind, std::
 Bytes ClanManagementStore::QueryBytes(const Snapshot<MainClanQuery>& query) const {
   Require();
   if (!query || query != pending) throw InvalidOperationError("Clan query context changed");
-  return MainClanManagementRequests::Query(*query);
+  return ClanManagementRequests::Query(*query);
 }
 
 void ClanManagementStore::Answered() {

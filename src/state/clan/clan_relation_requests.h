@@ -27,7 +27,7 @@ struct ClanRelationRequest {
 };
 
 // All of these throw ArgumentError, with a message for the player, for an invalid name or title.
-struct MainClanRelationRequests {
+struct ClanRelationRequests {
   static constexpr int TitleLength = 16, ClanNameLength = 32, NameLimit = 64;
 
   // 0: the wars that the clan has declared; 1: those declared on it.

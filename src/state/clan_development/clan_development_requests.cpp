@@ -26,53 +26,49 @@ std::string_view Sized(std::string_view text, int longest) {
 
 }  // namespace
 
-Bytes MainClanDevelopmentRequests::ContributionRank(bool thisWeek) {
+Bytes ClanDevelopmentRequests::ContributionRank(bool thisWeek) {
   return BeginRequest(Opcode::ContributionRank).C(thisWeek).Bytes();
 }
-Bytes MainClanDevelopmentRequests::ContributionInfo(bool thisWeek) {
+Bytes ClanDevelopmentRequests::ContributionInfo(bool thisWeek) {
   return BeginRequest(Opcode::ContributionInfo).C(thisWeek).Bytes();
 }
-Bytes MainClanDevelopmentRequests::ContributionReward() { return Plain(Opcode::ContributionReward); }
-Bytes MainClanDevelopmentRequests::LevelUp() { return Plain(Opcode::LevelUp); }
-Bytes MainClanDevelopmentRequests::MissionInfo() { return Plain(Opcode::MissionInfo); }
-Bytes MainClanDevelopmentRequests::MissionReward(std::int32_t missionId) {
+Bytes ClanDevelopmentRequests::ContributionReward() { return Plain(Opcode::ContributionReward); }
+Bytes ClanDevelopmentRequests::LevelUp() { return Plain(Opcode::LevelUp); }
+Bytes ClanDevelopmentRequests::MissionInfo() { return Plain(Opcode::MissionInfo); }
+Bytes ClanDevelopmentRequests::MissionReward(std::int32_t missionId) {
   return WithId(Opcode::MissionReward, missionId);
 }
-Bytes MainClanDevelopmentRequests::MasteryInfo() { return Plain(Opcode::MasteryInfo); }
-Bytes MainClanDevelopmentRequests::MasteryLearn(std::int32_t masteryId) {
-  return WithId(Opcode::MasteryLearn, masteryId);
-}
-Bytes MainClanDevelopmentRequests::MasteryReset() { return Plain(Opcode::MasteryReset); }
-Bytes MainClanDevelopmentRequests::SkillInfo(std::int32_t skillId) {
+Bytes ClanDevelopmentRequests::MasteryInfo() { return Plain(Opcode::MasteryInfo); }
+Bytes ClanDevelopmentRequests::MasteryLearn(std::int32_t masteryId) { return WithId(Opcode::MasteryLearn, masteryId); }
+Bytes ClanDevelopmentRequests::MasteryReset() { return Plain(Opcode::MasteryReset); }
+Bytes ClanDevelopmentRequests::SkillInfo(std::int32_t skillId) {
   return BeginRequest(Opcode::SkillInfo).D(Id(skillId)).D(1).Bytes();
 }
-Bytes MainClanDevelopmentRequests::SkillActivate(std::int32_t skillId) {
-  return WithId(Opcode::SkillActivate, skillId);
-}
-Bytes MainClanDevelopmentRequests::ItemList() { return Plain(Opcode::ItemList); }
+Bytes ClanDevelopmentRequests::SkillActivate(std::int32_t skillId) { return WithId(Opcode::SkillActivate, skillId); }
+Bytes ClanDevelopmentRequests::ItemList() { return Plain(Opcode::ItemList); }
 
-Bytes MainClanDevelopmentRequests::ItemBuy(std::int32_t itemId, std::int32_t amount) {
+Bytes ClanDevelopmentRequests::ItemBuy(std::int32_t itemId, std::int32_t amount) {
   RequireArgument(Between(amount, 1, MaximumAmount), "amount");
   return BeginRequest(Opcode::ItemBuy).D(Id(itemId)).D(amount).Bytes();
 }
 
-Bytes MainClanDevelopmentRequests::V3Info() { return BeginRequest(Opcode::V3Info).C(0).Bytes(); }
-Bytes MainClanDevelopmentRequests::EnemyList(std::int32_t clanId) { return WithId(Opcode::EnemyList, clanId); }
+Bytes ClanDevelopmentRequests::V3Info() { return BeginRequest(Opcode::V3Info).C(0).Bytes(); }
+Bytes ClanDevelopmentRequests::EnemyList(std::int32_t clanId) { return WithId(Opcode::EnemyList, clanId); }
 
-Bytes MainClanDevelopmentRequests::EnemyRegister(std::string_view clanName) {
+Bytes ClanDevelopmentRequests::EnemyRegister(std::string_view clanName) {
   clanName = Sized(Trim(clanName), EnemyNameLength);
   if (clanName.empty()) throw ArgumentError(L::T("Укажите название клана"));
   return BeginRequest(Opcode::EnemyRegister).SS(clanName).Bytes();
 }
 
-Bytes MainClanDevelopmentRequests::EnemyDelete(std::int32_t clanId) { return WithId(Opcode::EnemyDelete, clanId); }
+Bytes ClanDevelopmentRequests::EnemyDelete(std::int32_t clanId) { return WithId(Opcode::EnemyDelete, clanId); }
 
-Bytes MainClanDevelopmentRequests::SetNotice(std::string_view text, bool enabled) {
+Bytes ClanDevelopmentRequests::SetNotice(std::string_view text, bool enabled) {
   return BeginRequest(Opcode::SetNotice).SS(Sized(text, NoticeLength)).C(enabled).Bytes();
 }
 
-Bytes MainClanDevelopmentRequests::RankingMyInfo() { return Plain(Opcode::RankingMyInfo); }
-Bytes MainClanDevelopmentRequests::RankingList(int category) {
+Bytes ClanDevelopmentRequests::RankingMyInfo() { return Plain(Opcode::RankingMyInfo); }
+Bytes ClanDevelopmentRequests::RankingList(int category) {
   return BeginRequest(Opcode::RankingList).C(category).Bytes();
 }
 

@@ -34,7 +34,7 @@ struct ClanDevelopmentRequest {
 };
 
 // An ArgumentError about a text carries a message for the player.
-struct MainClanDevelopmentRequests {
+struct ClanDevelopmentRequests {
   static constexpr int NoticeLength = 2048, EnemyNameLength = 16, MaximumAmount = 10000;
 
   static Bytes ContributionRank(bool thisWeek);

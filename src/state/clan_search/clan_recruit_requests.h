@@ -55,7 +55,7 @@ struct ClanAdvert {
 enum class ClanAdvertAction { Remove, Register, Edit };
 
 // All of these throw ArgumentError, with a message for the player, for an invalid text. Texts are sent trimmed.
-struct MainClanRecruitRequests {
+struct ClanRecruitRequests {
   static constexpr int SearchLength = 16, InformationLength = 50, DetailedLength = 255, MessageLength = 255,
                        NameLength = 16;
 

@@ -15,7 +15,7 @@ struct CommandChannelRequest {
   };
 };
 
-struct MainCommandChannelRequests {
+struct CommandChannelRequests {
   enum Command : std::int32_t { DismissCommand = 93, LeaveCommand = 96, InfoCommand = 97 };
 
   static Bytes Invite(std::string_view name) { return Named(CommandChannelRequest::Invite, name); }

@@ -14,7 +14,7 @@ struct PledgeEmblemRequest {
   enum : int { Large = Extended(0x0010) };
 };
 
-struct MainPledgeEmblemRequests {
+struct PledgeEmblemRequests {
   static Bytes Large(std::int32_t crestId, std::int32_t clanId) {
     RequireArgument(crestId >= 1 && clanId >= 0, "crestId");
     return BeginRequest(PledgeEmblemRequest::Large).D(crestId).D(clanId).Bytes();

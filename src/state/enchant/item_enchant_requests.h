@@ -15,7 +15,7 @@ struct ItemEnchantRequest {
   };
 };
 
-struct MainItemEnchantRequests {
+struct ItemEnchantRequests {
   static Bytes Target(std::int32_t objectId) { return Item(ItemEnchantRequest::Target, objectId); }
   // Throws InvalidOperationError, with a message for the player, for an item that the server has not checked.
   static Bytes Enchant(const ItemEnchantStore& state);

@@ -32,7 +32,7 @@ MainItemEnchantResult ReadResult(WireReader& reader) {
 
 }  // namespace
 
-Bytes MainItemEnchantRequests::Enchant(const ItemEnchantStore& state) {
+Bytes ItemEnchantRequests::Enchant(const ItemEnchantStore& state) {
   const bool allowed = state.CanEnchant() || state.Pending() == MainItemEnchantPending::Attempt;
   if (!allowed || !state.TargetReady()) throw InvalidOperationError(L::T("Дождитесь проверки предмета сервером"));
   return Item(ItemEnchantRequest::Enchant, state.AcceptedObjectId());

@@ -128,7 +128,7 @@ void MultiEnchantStore::Fail(std::optional<std::string> reason) {
   ++revision;
 }
 
-Bytes MainMultiEnchantRequests::List(WireWriter writer, std::span<const std::int32_t> objectIds) {
+Bytes MultiEnchantRequests::List(WireWriter writer, std::span<const std::int32_t> objectIds) {
   if (objectIds.empty()) throw ArgumentError("Empty mass enchant list", "objectIds");
   RequireArgument(std::ranges::min(objectIds) >= 1, "objectIds");
   writer.D(int(objectIds.size()));

@@ -91,7 +91,7 @@ class MultiEnchantStore {
   std::int64_t revision = 0;
 };
 
-struct MainMultiEnchantRequests {
+struct MultiEnchantRequests {
   static Bytes Start(std::int32_t scrollObjectId) {
     RequireArgument(scrollObjectId >= 1, "scrollObjectId");
     return BeginRequest(MultiEnchantRequest::Start).D(scrollObjectId).Bytes();

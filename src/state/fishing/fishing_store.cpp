@@ -66,7 +66,7 @@ void ReadLine(WireReader& reader, MainFishingActor& actor, double at) {
 
 }  // namespace
 
-Bytes MainFishingRequests::AutoFish(bool start) { return BeginRequest(AutoFishOpcode).C(start).Bytes(); }
+Bytes FishingRequests::AutoFish(bool start) { return BeginRequest(AutoFishOpcode).C(start).Bytes(); }
 
 bool FishingStore::Apply(ByteSpan packet, std::int32_t playerId, double ageSeconds) {
   using Opcode = FishingOpcode;

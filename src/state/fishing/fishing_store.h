@@ -19,7 +19,7 @@ struct FishingOpcode {
   };
 };
 
-struct MainFishingRequests {
+struct FishingRequests {
   static constexpr int AutoFishOpcode = Extended(0x0105);
   static Bytes AutoFish(bool start);
 };

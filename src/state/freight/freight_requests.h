@@ -12,7 +12,7 @@ struct FreightRequest {
   enum : int { Items = 0xA7, Send = 0xA8 };
 };
 
-struct MainFreightRequests {
+struct FreightRequests {
   static Bytes Items(std::int32_t recipientId) {
     RequireArgument(recipientId >= 1, "recipientId");
     return BeginRequest(FreightRequest::Items).D(recipientId).Bytes();

@@ -21,7 +21,7 @@ struct RelationRequest {
 
 // Requests about other players: blocking, contacts, messages to friends, and duels. Errors about names and texts carry
 // a message for the player.
-struct MainRelationRequests {
+struct RelationRequests {
   static constexpr int MaximumFriendMessage = 300, MaximumContactName = 24;
   enum BlockType : int { Block, Unblock, BlockList, BlockAll, UnblockAll };
 

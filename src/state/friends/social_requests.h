@@ -17,7 +17,7 @@ struct SocialRequest {
   };
 };
 
-struct MainSocialRequests {
+struct SocialRequests {
   static Bytes InviteFriend(std::string_view name) {
     return BeginRequest(SocialRequest::InviteFriend).S(CheckedPlayerName(name)).Bytes();
   }

@@ -8,7 +8,7 @@ struct HennaRequest {
   enum : int { Draw = 0x6F, RemoveList = 0x70, RemoveInfo = 0x71, DrawList = 0xC3, DrawInfo = 0xC4 };
 };
 
-struct MainHennaRequests {
+struct HennaRequests {
   static Bytes DrawList() { return BeginRequest(HennaRequest::DrawList).D(0).Bytes(); }
   static Bytes DrawInfo(std::int32_t symbolId) { return Symbol(HennaRequest::DrawInfo, symbolId); }
   static Bytes Draw(std::int32_t symbolId) { return Symbol(HennaRequest::Draw, symbolId); }

@@ -62,7 +62,7 @@ void AutomationStore::Reset() {
   ++revision;
 }
 
-Bytes MainAutomationRequests::AutoPlay(const MainAutoPlaySettings& settings) {
+Bytes AutomationRequests::AutoPlay(const MainAutoPlaySettings& settings) {
   RequireArgument(settings.IsValid(), "targetMode");
   WireWriter writer = BeginRequest(InventoryRequestOpcode::AutoPlay);
   writer.H(settings.options).C(settings.active).C(settings.pickup).H(settings.targetMode).C(settings.shortRange);
@@ -70,27 +70,27 @@ Bytes MainAutomationRequests::AutoPlay(const MainAutoPlaySettings& settings) {
   return writer.Bytes();
 }
 
-Bytes MainAutomationRequests::ShortcutAutoUse(std::int32_t position, bool active) {
+Bytes AutomationRequests::ShortcutAutoUse(std::int32_t position, bool active) {
   RequireArgument(Between(position, -1, KnownShortcut::CellCount - 1), "position");
   return BeginRequest(InventoryRequestOpcode::ShortcutAutoUse).H(position).C(active).Bytes();
 }
 
-Bytes MainAutomationRequests::RegisterHuntShortcut(std::int32_t slot, ShortcutKind kind, std::int32_t id,
-                                                   std::uint16_t level, std::uint16_t sublevel, bool autoUse) {
+Bytes AutomationRequests::RegisterHuntShortcut(std::int32_t slot, ShortcutKind kind, std::int32_t id,
+                                               std::uint16_t level, std::uint16_t sublevel, bool autoUse) {
   return Register({kind, HuntFirst, id, autoUse, true, level, sublevel}, slot, HuntSlots, "slot");
 }
 
-Bytes MainAutomationRequests::RegisterAutoUseShortcut(std::int32_t position, ShortcutKind kind, std::int32_t id,
-                                                      std::uint16_t level, std::uint16_t sublevel, bool autoUse) {
+Bytes AutomationRequests::RegisterAutoUseShortcut(std::int32_t position, ShortcutKind kind, std::int32_t id,
+                                                  std::uint16_t level, std::uint16_t sublevel, bool autoUse) {
   return Register({kind, 0, id, autoUse, true, level, sublevel}, position, KnownShortcut::ArrangedCells, "position");
 }
 
-Bytes MainAutomationRequests::DeleteHuntShortcut(std::int32_t slot) {
+Bytes AutomationRequests::DeleteHuntShortcut(std::int32_t slot) {
   RequireArgument(Between(slot, 0, HuntSlots - 1), "slot");
   return ShortcutRequests::Delete(HuntFirst + slot);
 }
 
-bool MainAutomationRequests::IsRegularCombatPosition(std::int32_t position) {
+bool AutomationRequests::IsRegularCombatPosition(std::int32_t position) {
   return Between(position, 0, KnownShortcut::CellCount - 1) && position / KnownShortcut::PageSize != HuntPage;
 }
 

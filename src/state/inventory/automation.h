@@ -40,7 +40,7 @@ class AutomationStore {
   std::int64_t revision = 0;
 };
 
-struct MainAutomationRequests {
+struct AutomationRequests {
   // The page of shortcuts from which the server hunts.
   static constexpr std::int32_t HuntPage = 22, HuntSlots = KnownShortcut::PageSize, HuntFirst = HuntPage * HuntSlots;
 

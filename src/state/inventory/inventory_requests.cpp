@@ -92,18 +92,18 @@ Bytes InventoryItemActions::Crystallize(const InventoryItem& item, std::int64_t 
   return ItemRequest(InventoryRequestOpcode::CrystallizeItem, item, count).Bytes();
 }
 
-Bytes MainSupplyRequests::Shot(std::int32_t itemId, std::int32_t group, bool enabled) {
+Bytes SupplyRequests::Shot(std::int32_t itemId, std::int32_t group, bool enabled) {
   RequireArgument(itemId >= 1 && Between(group, 0, InventorySkillsStore::LastShotGroup), "itemId");
   return BeginRequest(InventoryRequestOpcode::AutoShot).D(itemId).D(enabled).D(group).Bytes();
 }
 
-Bytes MainSupplyRequests::HpPotion(std::int32_t objectId) {
+Bytes SupplyRequests::HpPotion(std::int32_t objectId) {
   RequireArgument(objectId >= 1, "objectId");
   return ShortcutRequests::Register({.kind = ShortcutKind::Item, .index = HpSlot, .id = objectId});
 }
 
-Bytes MainSupplyRequests::ResourceSettings(std::int32_t cpId, std::int32_t cpPercent, bool cpOn, std::int32_t mpId,
-                                           std::int32_t mpPercent, bool mpOn) {
+Bytes SupplyRequests::ResourceSettings(std::int32_t cpId, std::int32_t cpPercent, bool cpOn, std::int32_t mpId,
+                                       std::int32_t mpPercent, bool mpOn) {
   const bool cp = cpId == CpPotion || cpId == GreaterCpPotion || (cpId == 0 && !cpOn);
   const bool mp = mpId == MpPotion || (mpId == 0 && !mpOn);
   RequireArgument(cp && mp && Between(cpPercent, 1, 100) && Between(mpPercent, 1, 100), "cpId");
@@ -112,7 +112,7 @@ Bytes MainSupplyRequests::ResourceSettings(std::int32_t cpId, std::int32_t cpPer
   return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }
 
-bool MainSupplyRequests::NeedsPotion(double current, double maximum, std::int32_t percent) {
+bool SupplyRequests::NeedsPotion(double current, double maximum, std::int32_t percent) {
   // Multiplied out, because 7 / 100 * 100 is a little more than 7.
   return IsMagnitude(current) && IsMagnitude(maximum) && Between(percent, 1, 100) && current < maximum &&
          current * 100 <= maximum * percent;

@@ -35,7 +35,7 @@ struct InventoryItemActions {
 };
 
 // Shots and potions that are used automatically.
-struct MainSupplyRequests {
+struct SupplyRequests {
   static constexpr std::int32_t HpSlot = 277;  // the shortcut cell of the HP potion
 
   static Bytes Shot(std::int32_t itemId, std::int32_t group, bool enabled);

@@ -63,13 +63,13 @@ bool GameMacro::SameBody(const GameMacro* other) const {
          std::equal(commands.begin(), commands.end(), other->commands.begin(), other->commands.end(), sameLine);
 }
 
-void MainMacroRequests::Validate(const GameMacro& macro, const MacroMap* existing) {
+void MacroRequests::Validate(const GameMacro& macro, const MacroMap* existing) {
   ValidateHead(macro);
   if (existing) ValidatePlace(macro, *existing);
   ValidateCommands(macro);
 }
 
-Bytes MainMacroRequests::Make(const GameMacro& macro) {
+Bytes MacroRequests::Make(const GameMacro& macro) {
   Validate(macro);
   WireWriter writer = BeginRequest(InventoryRequestOpcode::MakeMacro);
   writer.D(macro.id).S(macro.name).S(macro.description).S(macro.acronym).D(macro.icon).C(macro.commands.size());
@@ -79,7 +79,7 @@ Bytes MainMacroRequests::Make(const GameMacro& macro) {
   return writer.Bytes();
 }
 
-Bytes MainMacroRequests::Delete(std::int32_t id) {
+Bytes MacroRequests::Delete(std::int32_t id) {
   RequireArgument(id >= 1, "id");
   return BeginRequest(InventoryRequestOpcode::DeleteMacro).D(id).Bytes();
 }

@@ -36,7 +36,7 @@ struct GameMacro {
 
 using MacroMap = OrderedMap<std::int32_t, Snapshot<GameMacro>>;  // by id
 
-struct MainMacroRequests {
+struct MacroRequests {
   // Throws an ArgumentError whose message is for the player. With `existing` it also checks for room and a free name.
   static void Validate(const GameMacro& macro, const MacroMap* existing = nullptr);
   static Bytes Make(const GameMacro& macro);

@@ -82,8 +82,8 @@ class Compiler {
 
   static MacroStep Chat(std::string_view text, std::int32_t channel, std::string_view recipient = {}) {
     const bool addressed =
-        channel != ChatChannel::Whisper || Between(Length16(recipient), 1, MainChatRequests::MaximumRecipientLength);
-    if (IsBlank(text) || !IsSingleLine(text, MainChatRequests::MaximumTextLength) || !addressed) {
+        channel != ChatChannel::Whisper || Between(Length16(recipient), 1, ChatRequests::MaximumRecipientLength);
+    if (IsBlank(text) || !IsSingleLine(text, ChatRequests::MaximumTextLength) || !addressed) {
       Refuse(L::T("Сообщение:1–100 символов; получатель: 1–32"));
     }
     return {MacroOperation::Chat, 0, 0, channel, std::string(text), std::string(recipient)};

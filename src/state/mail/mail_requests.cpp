@@ -29,28 +29,28 @@ void WriteItems(WireWriter& writer, std::span<const MainMailSelection> items) {
 
 }  // namespace
 
-bool MainMailRequests::ValidText(std::string_view text, int maximumLength) {
+bool MailRequests::ValidText(std::string_view text, int maximumLength) {
   return Length16(text) <= maximumLength && text.find('\0') == text.npos && IsWellFormed(text);
 }
 
-Bytes MainMailRequests::List(MailBoard board) {
+Bytes MailRequests::List(MailBoard board) {
   return BeginRequest(OnBoard(board, MailRequest::Inbox, MailRequest::Outbox)).Bytes();
 }
 
-Bytes MainMailRequests::Details(MailBoard board, std::int32_t id) {
+Bytes MailRequests::Details(MailBoard board, std::int32_t id) {
   return Message(OnBoard(board, MailRequest::ReceivedDetails, MailRequest::SentDetails), id);
 }
 
-Bytes MainMailRequests::Items() { return BeginRequest(MailRequest::Items).Bytes(); }
+Bytes MailRequests::Items() { return BeginRequest(MailRequest::Items).Bytes(); }
 
-Bytes MainMailRequests::Fee(std::span<const MainMailSelection> items) {
+Bytes MailRequests::Fee(std::span<const MainMailSelection> items) {
   WireWriter writer = BeginRequest(MailRequest::Fee);
   WriteItems(writer, items);
   return writer.Bytes();
 }
 
-Bytes MainMailRequests::Send(std::string_view recipient, std::string_view subject, std::string_view body, bool cod,
-                             std::int64_t payment, std::span<const MainMailSelection> items) {
+Bytes MailRequests::Send(std::string_view recipient, std::string_view subject, std::string_view body, bool cod,
+                         std::int64_t payment, std::span<const MainMailSelection> items) {
   recipient = Trim(recipient);
   WireWriter attached;
   WriteItems(attached, items);
@@ -68,11 +68,11 @@ Bytes MainMailRequests::Send(std::string_view recipient, std::string_view subjec
       .Bytes();
 }
 
-Bytes MainMailRequests::Receive(std::int32_t id) { return Message(MailRequest::Receive, id); }
-Bytes MainMailRequests::Reject(std::int32_t id) { return Message(MailRequest::Reject, id); }
-Bytes MainMailRequests::CancelSent(std::int32_t id) { return Message(MailRequest::CancelSent, id); }
+Bytes MailRequests::Receive(std::int32_t id) { return Message(MailRequest::Receive, id); }
+Bytes MailRequests::Reject(std::int32_t id) { return Message(MailRequest::Reject, id); }
+Bytes MailRequests::CancelSent(std::int32_t id) { return Message(MailRequest::CancelSent, id); }
 
-Bytes MainMailRequests::Delete(MailBoard board, std::span<const std::int32_t> ids) {
+Bytes MailRequests::Delete(MailBoard board, std::span<const std::int32_t> ids) {
   if (ids.empty() || ids.size() > MaximumDeletions) throw ArgumentError("Invalid post deletion", "ids");
   WireWriter writer = BeginRequest(OnBoard(board, MailRequest::DeleteInbox, MailRequest::DeleteOutbox));
   writer.D(int(ids.size()));

@@ -25,7 +25,7 @@ struct MailRequest {
 };
 
 // The functions that return a request throw ArgumentError for values that the server would refuse.
-struct MainMailRequests {
+struct MailRequests {
   static constexpr std::size_t MaximumDeletions = 240;
 
   // Returns whether the text can be sent: no NUL, no half surrogate pair, at most `maximumLength` 16-bit units.

@@ -166,7 +166,7 @@ bool MailStore::CanReply() const {
 
 bool MailStore::CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const {
   const std::set<std::int32_t> distinct(ids.begin(), ids.end());
-  return CanEdit() && BoardReady(which) && !ids.empty() && ids.size() <= MainMailRequests::MaximumDeletions &&
+  return CanEdit() && BoardReady(which) && !ids.empty() && ids.size() <= MailRequests::MaximumDeletions &&
          distinct.size() == ids.size() && std::ranges::all_of(ids, [&](std::int32_t id) {
            const MainMailEntry* entry = Find(which, id);
            return IsCurrent(entry) && !entry->hasAttachments;
@@ -293,7 +293,7 @@ std::optional<std::int64_t> MailStore::Payment() const {
 std::int64_t MailStore::Postage() const { return messageFee + slotFee * std::int64_t(draft.items.size()); }
 
 std::string MailStore::ObstacleToSend(std::int64_t ostra) const {
-  using R = MainMailRequests;
+  using R = MailRequests;
   if (!active) return L::T("Откройте окно почты.");
   if (Busy()) return L::T("Дождитесь результата предыдущего действия.");
   if (!feesKnown) return L::T("Откройте входящие, чтобы получить стоимость отправки.");

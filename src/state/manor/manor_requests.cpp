@@ -16,7 +16,7 @@ void RequireArgumentIs(bool holds, const char* message) {
 }
 
 void RequireTrade(const MainManorRow& row, std::int64_t count) {
-  RequireArgumentIs(row.itemId > 0 && row.manorId > 0 && MainManorRequests::CanTrade(row, count),
+  RequireArgumentIs(row.itemId > 0 && row.manorId > 0 && ManorRequests::CanTrade(row, count),
                     "Invalid manor trade selection");
 }
 
@@ -29,23 +29,23 @@ bool IsAllowed(const MainManorSetting& row, const MainManorSettingValue& value, 
 
 }  // namespace
 
-bool MainManorRequests::CanTrade(const MainManorRow& row, std::int64_t count) {
+bool ManorRequests::CanTrade(const MainManorRow& row, std::int64_t count) {
   return Between(count, 1, MostAtOnce) && row.amount >= count && row.price > 0 && row.price <= MostAtOnce / count;
 }
 
-Bytes MainManorRequests::BuySeed(const MainManorRow& row, std::int64_t count) {
+Bytes ManorRequests::BuySeed(const MainManorRow& row, std::int64_t count) {
   RequireTrade(row, count);
   return BeginRequest(ManorRequest::BuySeeds).D(row.manorId).D(1).D(row.itemId).Q(count).Bytes();
 }
 
-Bytes MainManorRequests::SellCrop(const MainManorRow& row, std::int64_t count) {
+Bytes ManorRequests::SellCrop(const MainManorRow& row, std::int64_t count) {
   RequireTrade(row, count);
   RequireArgumentIs(row.objectId >= 1 && row.owned >= count && Between(row.reward, 1, 2), "Invalid crop selection");
   return BeginRequest(ManorRequest::SellCrops).D(1).D(row.objectId).D(row.itemId).D(row.manorId).Q(count).Bytes();
 }
 
-Bytes MainManorRequests::Settings(std::int32_t manorId, const std::vector<MainManorSetting>& source,
-                                  const std::vector<MainManorSettingValue>& values, bool crops) {
+Bytes ManorRequests::Settings(std::int32_t manorId, const std::vector<MainManorSetting>& source,
+                              const std::vector<MainManorSettingValue>& values, bool crops) {
   RequireArgumentIs(
       manorId > 0 && Between(std::ssize(source), 1, ManorStore::MaximumRows) && values.size() == source.size(),
       "Complete manor settings required");

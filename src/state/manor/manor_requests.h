@@ -18,7 +18,7 @@ struct ManorRequest {
 };
 
 // The functions that return a request throw ArgumentError for values that the server would refuse.
-struct MainManorRequests {
+struct ManorRequests {
   static Bytes BuySeed(const MainManorRow& row, std::int64_t count);
   static Bytes SellCrop(const MainManorRow& row, std::int64_t count);
   // `values` name every row of the table.

@@ -254,8 +254,7 @@ void ManorStore::CheckSettings() {
 
 bool ManorStore::BeginTrade(const MainManorRow& row, std::int64_t count, std::int64_t held, double now) {
   const bool listed = std::ranges::any_of(rows, [&row](const MainManorRow& each) { return &each == &row; });
-  if (!isOpen || tradeStale || Pending() || !listed || held < 0 || !MainManorRequests::CanTrade(row, count))
-    return false;
+  if (!isOpen || tradeStale || Pending() || !listed || held < 0 || !ManorRequests::CanTrade(row, count)) return false;
   const bool buying = view == ManorView::BuySeeds;
   const bool allowed = buying ? row.manorId == manorId && count * row.price <= ostra
                               : view == ManorView::SellCrops && row.manorId >= 1 &&
@@ -273,7 +272,7 @@ bool ManorStore::BeginTrade(const MainManorRow& row, std::int64_t count, std::in
 bool ManorStore::BeginSettings(const std::vector<MainManorSettingValue>& values, double now) {
   if (!isOpen || Pending() || tradeStale || !ShowsSettings()) return false;
   try {
-    MainManorRequests::Settings(manorId, settings, values, ShowsCropSettings());
+    ManorRequests::Settings(manorId, settings, values, ShowsCropSettings());
   } catch (const ArgumentError&) {
     return false;
   }

@@ -20,7 +20,7 @@ struct MatchingRequest {
   };
 };
 
-struct MainPartyMatchingRequests {
+struct PartyMatchingRequests {
   static constexpr std::int32_t AllRegions = -1, OwnRegion = -2;
   enum LevelMode : std::int32_t { OwnLevel, AllLevels };
   static constexpr int MaximumTitleLength = 64;

@@ -74,7 +74,7 @@ bool HasEveryNameOnce(const MatchingRoster& roster) {
 MatchingRoomSettings::MatchingRoomSettings(std::string title, std::int32_t capacity, std::int32_t minLevel,
                                            std::int32_t maxLevel, std::int32_t lootRule)
     : title(std::move(title)), capacity(capacity), minLevel(minLevel), maxLevel(maxLevel), lootRule(lootRule) {
-  if (!MainPartyMatchingRequests::ValidTitle(this->title) || !Between(capacity, MinimumCapacity, MaximumCapacity) ||
+  if (!PartyMatchingRequests::ValidTitle(this->title) || !Between(capacity, MinimumCapacity, MaximumCapacity) ||
       minLevel < 1 || minLevel > maxLevel || maxLevel > MaximumLevel || !Between(lootRule, 0, PartyLootRule::Last))
     throw ArgumentError(L::T("Проверь название, 2–9 мест, уровни 1–255 и правило добычи"));
 }

@@ -94,16 +94,16 @@ void ChatStore::Reset() {
   ++revision;
 }
 
-bool MainChatRequests::IsLocationCommand(std::string_view text) { return EqualsNoCase(Trim(text), "/loc"); }
+bool ChatRequests::IsLocationCommand(std::string_view text) { return EqualsNoCase(Trim(text), "/loc"); }
 
-bool MainChatRequests::IsVoicedCommand(std::string_view text) {
+bool ChatRequests::IsVoicedCommand(std::string_view text) {
   text = Trim(text);
   return text.size() > 1 && text[0] == '.' && IsLetter(*CodePoints(text.substr(1)).begin());
 }
 
-Bytes MainChatRequests::Location() { return BeginRequest(MessageRequestOpcode::UserCommand).D(0).Bytes(); }
+Bytes ChatRequests::Location() { return BeginRequest(MessageRequestOpcode::UserCommand).D(0).Bytes(); }
 
-Bytes MainChatRequests::Say(std::string_view text, std::int32_t channel, std::string_view recipient) {
+Bytes ChatRequests::Say(std::string_view text, std::int32_t channel, std::string_view recipient) {
   if (IsBlank(text) || !IsSingleLine(text, MaximumTextLength)) {
     throw ArgumentError(L::T("Введите сообщение до 100 символов"), "text");
   }

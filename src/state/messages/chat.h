@@ -66,7 +66,7 @@ class ChatStore {
   std::int64_t revision = 0;
 };
 
-struct MainChatRequests {
+struct ChatRequests {
   static constexpr int MaximumTextLength = 100, MaximumRecipientLength = 32;
 
   static bool IsLocationCommand(std::string_view text);

@@ -12,7 +12,7 @@ struct ObservationRequest {
   enum : int { TowerEnd = 0xC1, OlympiadEnd = Extended(0x29), MatchList = Extended(0x2E) };
 };
 
-struct MainObservationRequests {
+struct ObservationRequests {
   static constexpr int MaximumCommandLength = 256;
 
   static Bytes MatchList() { return BeginRequest(ObservationRequest::MatchList).Bytes(); }

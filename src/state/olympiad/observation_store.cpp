@@ -67,7 +67,7 @@ void ReadNames(std::string_view segment, OlympiadArena& arena) {
 
 }  // namespace
 
-Bytes MainObservationRequests::Command(std::string_view command) {
+Bytes ObservationRequests::Command(std::string_view command) {
   if (command.empty() || Length16(command) > MaximumCommandLength) throw ArgumentError("Invalid bypass", "command");
   return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }

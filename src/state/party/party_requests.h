@@ -17,7 +17,7 @@ struct PartyRequest {
   };
 };
 
-struct MainPartyRequests {
+struct PartyRequests {
   static Bytes Invite(std::string_view name, std::int32_t rule) {
     RequireArgument(Between(rule, 0, PartyLootRule::Last), "rule");
     return BeginRequest(PartyRequest::Invite).S(CheckedPlayerName(name)).D(rule).Bytes();

@@ -34,28 +34,28 @@ void RequireItem(const ItemMap& items, std::int32_t objectId, std::int64_t count
 
 }  // namespace
 
-Bytes MainPetRequests::Use(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
+Bytes PetRequests::Use(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
   RequireAlive(OwnedWithInventory(state, ownerId, epoch));
   RequireItem(*state.Items(), objectId, 1);
   return BeginRequest(PetRequestOpcode::UsePetItem).D(objectId).Bytes();
 }
 
-Bytes MainPetRequests::Give(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
-                            const InventorySkillsStore& inventory, std::int32_t objectId, std::int64_t count) {
+Bytes PetRequests::Give(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+                        const InventorySkillsStore& inventory, std::int32_t objectId, std::int64_t count) {
   RequireAlive(OwnedWithInventory(state, ownerId, epoch));
   RequireState(inventory.EquipmentOwner() == ownerId, "Player inventory owner has not been confirmed");
   RequireItem(*inventory.Items(), objectId, count);
   return BeginRequest(PetRequestOpcode::GivePetItem).D(objectId).Q(count).Bytes();
 }
 
-Bytes MainPetRequests::Take(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
-                            std::int64_t count) {
+Bytes PetRequests::Take(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
+                        std::int64_t count) {
   OwnedWithInventory(state, ownerId, epoch);
   RequireItem(*state.Items(), objectId, count);
   return BeginRequest(PetRequestOpcode::TakePetItem).D(objectId).Q(count).D(0).Bytes();
 }
 
-Bytes MainPetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name) {
+Bytes PetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name) {
   const MainPetInfo& info = Owned(state, ownerId, epoch);
   if (!info.IsPet() || !info.name.empty() || !Between(Length16(name), 1, MaximumNameLength) ||
       name.find('\0') != std::string_view::npos) {
@@ -64,8 +64,8 @@ Bytes MainPetRequests::Name(const PetStore& state, std::int32_t ownerId, std::in
   return BeginRequest(PetRequestOpcode::NamePet).S(name).Bytes();
 }
 
-Bytes MainPetRequests::Command(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
-                               const InventorySkillsStore& actions, PetCommand command, bool control) {
+Bytes PetRequests::Command(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+                           const InventorySkillsStore& actions, PetCommand command, bool control) {
   const MainPetInfo& info = Owned(state, ownerId, epoch);
   RequireAlive(info);
   const std::int32_t id = CommandId(info, command);
@@ -73,7 +73,7 @@ Bytes MainPetRequests::Command(const PetStore& state, std::int32_t ownerId, std:
   return ActionRequests::Use(id, control && command == PetCommand::Attack, false);
 }
 
-std::int32_t MainPetRequests::CommandId(const MainPetInfo& info, PetCommand command) {
+std::int32_t PetRequests::CommandId(const MainPetInfo& info, PetCommand command) {
   struct Actions {
     std::int32_t pet, summon;
   };

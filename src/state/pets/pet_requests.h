@@ -13,7 +13,7 @@ enum class PetCommand : std::int32_t { Follow, Attack, Stop, Return, Mount };
 
 // `ownerId` and `epoch` are what the caller read from the store when it showed the companion. A request that no longer
 // fits the state throws InvalidOperationError.
-struct MainPetRequests {
+struct PetRequests {
   static constexpr int MaximumNameLength = 16;
 
   static Bytes Use(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId);

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-Bytes MainPrimeShopRequests::Gift(std::int32_t productId, std::int32_t amount, std::string_view receiver,
-                                  std::string_view title, std::string_view content) {
+Bytes PrimeShopRequests::Gift(std::int32_t productId, std::int32_t amount, std::string_view receiver,
+                              std::string_view title, std::string_view content) {
   WireWriter writer = Order(PrimeShopRequest::Gift, productId, amount);
   const std::string_view name = Trim(receiver);
   if (!Between(Length16(name), 1, ReceiverLimit)) throw ArgumentError("Invalid gift receiver");

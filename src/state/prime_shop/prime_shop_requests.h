@@ -21,7 +21,7 @@ struct PrimeShopRequest {
 };
 
 // Buy and Gift throw ArgumentError for invalid values.
-struct MainPrimeShopRequests {
+struct PrimeShopRequests {
   static constexpr int MaximumAmount = 99, ReceiverLimit = 24, TitleLimit = 128, ContentLimit = 1000;
 
   static Bytes Points() { return BeginRequest(PrimeShopRequest::Points).Bytes(); }

@@ -21,7 +21,7 @@ Bytes Bare(Kind kind, int sell, int buy) {
 }
 
 void CheckTitle(std::string_view title) {
-  if (Length16(title) > MainPrivateStoresRequests::MaximumTitle)
+  if (Length16(title) > PrivateStoresRequests::MaximumTitle)
     throw ArgumentError(L::T("Вывеска: не более 29 символов."), "title");
 }
 
@@ -70,24 +70,24 @@ const InventoryItem& Carried(const InventorySkillsStore& bag, const InventoryIte
 
 }  // namespace
 
-Bytes MainPrivateStoresRequests::Manage(Kind kind) {
+Bytes PrivateStoresRequests::Manage(Kind kind) {
   return Bare(kind, PrivateStoreRequest::ManageSell, PrivateStoreRequest::ManageBuy);
 }
 
-Bytes MainPrivateStoresRequests::Quit(Kind kind) {
+Bytes PrivateStoresRequests::Quit(Kind kind) {
   return Bare(kind, PrivateStoreRequest::QuitSell, PrivateStoreRequest::QuitBuy);
 }
 
-Bytes MainPrivateStoresRequests::Message(Kind kind, std::string_view title) {
+Bytes PrivateStoresRequests::Message(Kind kind, std::string_view title) {
   const Bytes opcode = Bare(kind, PrivateStoreRequest::SellMessage, PrivateStoreRequest::BuyMessage);
   CheckTitle(title);
   return WireWriter().B(opcode).S(title).Bytes();
 }
 
-std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const PrivateStoresStore& store,
-                                                                    const InventorySkillsStore& bag,
-                                                                    std::vector<PrivateStoreSelection> selection,
-                                                                    bool packaged, std::string title) {
+std::shared_ptr<PrivateStoreQuote> PrivateStoresRequests::Quote(const PrivateStoresStore& store,
+                                                                const InventorySkillsStore& bag,
+                                                                std::vector<PrivateStoreSelection> selection,
+                                                                bool packaged, std::string title) {
   const bool buys = store.Buys(), own = store.Own();
   if (!store.Fresh() || store.Pending() || store.Closed() || !store.HasList() || store.SelfId() < 1 ||
       store.OwnerId() < 1 || selection.empty() || std::ssize(selection) > PrivateStoresStore::MaximumRows)
@@ -142,8 +142,8 @@ std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const Privat
   return deal;
 }
 
-Bytes MainPrivateStoresRequests::Confirmed(PrivateStoreQuote& quote, const PrivateStoresStore& store,
-                                           const InventorySkillsStore& bag) {
+Bytes PrivateStoresRequests::Confirmed(PrivateStoreQuote& quote, const PrivateStoresStore& store,
+                                       const InventorySkillsStore& bag) {
   const auto awaited = quote.own ? PrivateStoreOperation::Start : PrivateStoreOperation::Trade;
   if (!quote.admitted || quote.sent || bag.ContentRevision() != quote.inventoryRevision ||
       bag.EquipmentOwner() != quote.self || store.SelfId() != quote.self ||

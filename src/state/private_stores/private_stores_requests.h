@@ -41,7 +41,7 @@ struct PrivateStoreQuote {
   int Lines() const { return int(selection.size()); }
 };
 
-struct MainPrivateStoresRequests {
+struct PrivateStoresRequests {
   static constexpr int MaximumTitle = 29;
 
   static Bytes Manage(PrivateStoreKind kind);

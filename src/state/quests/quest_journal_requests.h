@@ -14,7 +14,7 @@ struct QuestJournalRequest {
   };
 };
 
-struct MainQuestJournalRequests {
+struct QuestJournalRequests {
   static Bytes List() { return BeginRequest(QuestJournalRequest::List).Bytes(); }
   static Bytes Progress() { return BeginRequest(QuestJournalRequest::Progress).Bytes(); }
   static Bytes Acceptable() { return BeginRequest(QuestJournalRequest::Acceptable).Bytes(); }

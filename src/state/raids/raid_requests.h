@@ -16,7 +16,7 @@ struct RaidRequest {
   };
 };
 
-struct MainRaidRequests {
+struct RaidRequests {
   static constexpr int MaximumBosses = 1024;
 
   // Throws ArgumentError for more ids than the server reads.

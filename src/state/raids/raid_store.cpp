@@ -31,7 +31,7 @@ TimedHuntingZone ReadZone(WireReader reader) {
 
 }  // namespace
 
-Bytes MainRaidRequests::SpawnInfo(std::span<const std::int32_t> ids) {
+Bytes RaidRequests::SpawnInfo(std::span<const std::int32_t> ids) {
   if (ids.size() > MaximumBosses) throw ArgumentError("Invalid raid boss list", "ids");
   WireWriter request = BeginRequest(RaidRequest::SpawnInfo);
   request.D(std::int32_t(ids.size()));
@@ -71,7 +71,7 @@ void RaidStore::ApplyRecords(WireReader& reader) {
 
 void RaidStore::ApplySpawns(WireReader& reader) {
   reader.D();
-  std::vector<RaidBossSpawn> next(reader.Count(MainRaidRequests::MaximumBosses));
+  std::vector<RaidBossSpawn> next(reader.Count(RaidRequests::MaximumBosses));
   for (RaidBossSpawn& spawn : next) {
     spawn = {reader.D(), reader.D(), std::max(0, reader.D())};
     Require(Between(spawn.state, RaidBossSpawn::Dead, RaidBossSpawn::Fighting), "Invalid raid boss state");

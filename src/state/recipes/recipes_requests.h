@@ -24,7 +24,7 @@ struct RecipeRequest {
   };
 };
 
-struct MainRecipesRequests {
+struct RecipesRequests {
   static constexpr int MaximumOffers = 256;
 
   static Bytes Book(std::int32_t type) {

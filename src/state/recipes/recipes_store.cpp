@@ -86,12 +86,12 @@ const char* SilenceText(Op operation) {
 
 }  // namespace
 
-Bytes MainRecipesRequests::ShopMessage(std::string_view title) {
+Bytes RecipesRequests::ShopMessage(std::string_view title) {
   if (Length16(title) > RecipesStore::MaximumSign) throw ArgumentError(L::T("Вывеска: не более 29 символов."), "title");
   return BeginRequest(RecipeRequest::ShopMessage).S(title).Bytes();
 }
 
-Bytes MainRecipesRequests::SetShop(const std::vector<MainRecipePrice>& offers) {
+Bytes RecipesRequests::SetShop(const std::vector<MainRecipePrice>& offers) {
   if (!Between(std::ssize(offers), 1, MaximumOffers))
     throw ArgumentError(L::T("Выберите от 1 до 256 рецептов."), "offers");
   WireWriter w = BeginRequest(RecipeRequest::SetShop).D(int(offers.size()));
@@ -332,8 +332,8 @@ bool RecipesStore::BeginManage(double now) {
 
 bool RecipesStore::BeginSetShop(const Prices& offers, std::string_view title, double now) {
   if (!manageFresh || view != RecipeView::ManageShop || managerId < 1) return false;
-  MainRecipesRequests::SetShop(offers);
-  MainRecipesRequests::ShopMessage(title);
+  RecipesRequests::SetShop(offers);
+  RecipesRequests::ShopMessage(title);
   if (!std::ranges::all_of(offers, [this](const MainRecipePrice& offer) { return Contains(offer.recipeId); }) ||
       !Begin(Op::SetShop, now, {.owner = managerId}))
     return false;

@@ -22,7 +22,7 @@ struct ResidenceRequestOpcode {
   };
 };
 
-struct MainResidenceRequests {
+struct ResidenceRequests {
   static constexpr int HeroWordsMaximum = 300;
 
   static Bytes AttackerList(std::int32_t residenceId);

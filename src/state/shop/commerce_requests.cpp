@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-using Rows = MainCommerceRequests::Rows;
+using Rows = CommerceRequests::Rows;
 
 constexpr std::int64_t LargestCount = std::numeric_limits<std::int32_t>::max();
 
@@ -25,19 +25,19 @@ void CheckSelection(Rows rows, bool distinct) {
 
 // The server expects the kind of list that the items are sold to, not the list's own id.
 std::int32_t SellContext(std::int32_t listId) {
-  return listId == MainCommerceRequests::BoardSellListId ? listId : MainCommerceRequests::DirectSellListId;
+  return listId == CommerceRequests::BoardSellListId ? listId : CommerceRequests::DirectSellListId;
 }
 
 }  // namespace
 
-Bytes MainCommerceRequests::Buy(std::int32_t listId, Rows rows) {
+Bytes CommerceRequests::Buy(std::int32_t listId, Rows rows) {
   CheckSelection(rows, /*distinct=*/false);
   WireWriter w = BeginRequest(CommerceRequest::Buy).D(listId).D(int(rows.size()));
   for (const TransactionQuantity& row : rows) w.D(row.id).Q(row.count);
   return w.Bytes();
 }
 
-Bytes MainCommerceRequests::Sell(std::int32_t listId, Rows rows) {
+Bytes CommerceRequests::Sell(std::int32_t listId, Rows rows) {
   CheckSelection(rows, /*distinct=*/true);
   WireWriter w = BeginRequest(CommerceRequest::Sell).D(SellContext(listId)).D(int(rows.size()));
   for (const TransactionQuantity& row : rows) {
@@ -47,7 +47,7 @@ Bytes MainCommerceRequests::Sell(std::int32_t listId, Rows rows) {
   return w.Bytes();
 }
 
-Bytes MainCommerceRequests::Refund(std::int32_t listId, std::span<const std::int32_t> indices) {
+Bytes CommerceRequests::Refund(std::int32_t listId, std::span<const std::int32_t> indices) {
   if (!Between(std::ssize(indices), 1, CommerceStore::MaximumRows))
     throw ArgumentError(L::T("Выберите предметы возврата"));
   WireWriter w = BeginRequest(CommerceRequest::Refund).D(SellContext(listId)).D(int(indices.size()));
@@ -59,19 +59,19 @@ Bytes MainCommerceRequests::Refund(std::int32_t listId, std::span<const std::int
   return w.Bytes();
 }
 
-Bytes MainCommerceRequests::Warehouse(bool deposit, Rows rows) {
+Bytes CommerceRequests::Warehouse(bool deposit, Rows rows) {
   CheckSelection(rows, /*distinct=*/true);
   WireWriter w = BeginRequest(deposit ? CommerceRequest::Deposit : CommerceRequest::Withdraw).D(int(rows.size()));
   for (const TransactionQuantity& row : rows) w.D(row.id).Q(row.count);
   return w.Bytes();
 }
 
-Bytes MainCommerceRequests::InviteTrade(std::int32_t partner) {
+Bytes CommerceRequests::InviteTrade(std::int32_t partner) {
   if (partner < 1) throw ArgumentError(L::T("Выберите игрока"));
   return BeginRequest(CommerceRequest::InviteTrade).D(partner).Bytes();
 }
 
-Bytes MainCommerceRequests::AddTrade(std::int32_t partner, const TransactionQuantity& row) {
+Bytes CommerceRequests::AddTrade(std::int32_t partner, const TransactionQuantity& row) {
   CheckSelection({&row, 1}, /*distinct=*/true);
   if (partner < 1) throw ArgumentError("Invalid trade partner");
   return BeginRequest(CommerceRequest::AddTradeItem).D(partner).D(row.id).Q(row.count).Bytes();

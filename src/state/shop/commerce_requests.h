@@ -29,7 +29,7 @@ struct TransactionQuantity {
 };
 
 // Invalid requests throw ArgumentError, whose text is mostly for the player.
-struct MainCommerceRequests {
+struct CommerceRequests {
   // Stands for the list when the merchant has nothing to sell.
   static constexpr std::int32_t DirectSellListId = 2147483647;
   static constexpr std::int32_t BoardSellListId = 9999;

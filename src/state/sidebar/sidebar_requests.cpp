@@ -27,9 +27,9 @@ std::int32_t Class(std::int32_t id) { return InRange(id, 0, HighestClass, "class
 
 }  // namespace
 
-Bytes MainSidebarRequests::ShopList(int type) { return BeginRequest(SidebarRequest::ShopList).C(Type(type)).Bytes(); }
+Bytes SidebarRequests::ShopList(int type) { return BeginRequest(SidebarRequest::ShopList).C(Type(type)).Bytes(); }
 
-Bytes MainSidebarRequests::ShopBuy(int type, std::int32_t product, std::int32_t amount) {
+Bytes SidebarRequests::ShopBuy(int type, std::int32_t product, std::int32_t amount) {
   return BeginRequest(SidebarRequest::ShopBuy)
       .C(Type(type))
       .D(InRange(product, 1, HighestId, "product"))
@@ -37,7 +37,7 @@ Bytes MainSidebarRequests::ShopBuy(int type, std::int32_t product, std::int32_t 
       .Bytes();
 }
 
-Bytes MainSidebarRequests::Rankers(int group, int scope, std::int32_t race, std::int32_t classId) {
+Bytes SidebarRequests::Rankers(int group, int scope, std::int32_t race, std::int32_t classId) {
   return BeginRequest(SidebarRequest::Rankers)
       .C(InRange(group, 0, 4, "group"))
       .C(InRange(scope, 0, 1, "scope"))
@@ -46,7 +46,7 @@ Bytes MainSidebarRequests::Rankers(int group, int scope, std::int32_t race, std:
       .Bytes();
 }
 
-Bytes MainSidebarRequests::Olympiad(int category, int scope, bool current, std::int32_t classId, std::int32_t world) {
+Bytes SidebarRequests::Olympiad(int category, int scope, bool current, std::int32_t classId, std::int32_t world) {
   return BeginRequest(SidebarRequest::Olympiad)
       .C(InRange(category, 0, 2, "category"))
       .C(InRange(scope, 0, 1, "scope"))
@@ -56,15 +56,15 @@ Bytes MainSidebarRequests::Olympiad(int category, int scope, bool current, std::
       .Bytes();
 }
 
-Bytes MainSidebarRequests::CollectionList(int category) {
+Bytes SidebarRequests::CollectionList(int category) {
   return BeginRequest(SidebarRequest::CollectionList).C(InRange(category, 1, CategoryCount, "category")).Bytes();
 }
 
-Bytes MainSidebarRequests::CollectionFavorite(std::int32_t id, bool enabled) {
+Bytes SidebarRequests::CollectionFavorite(std::int32_t id, bool enabled) {
   return BeginRequest(SidebarRequest::CollectionFavorite).C(enabled).H(ShortId(id)).Bytes();
 }
 
-Bytes MainSidebarRequests::CollectionRegister(std::int32_t id, std::int32_t slot, std::int32_t objectId) {
+Bytes SidebarRequests::CollectionRegister(std::int32_t id, std::int32_t slot, std::int32_t objectId) {
   return BeginRequest(SidebarRequest::CollectionRegister)
       .H(ShortId(id))
       .D(InRange(slot, 0, HighestSlot, "slot"))
@@ -72,34 +72,34 @@ Bytes MainSidebarRequests::CollectionRegister(std::int32_t id, std::int32_t slot
       .Bytes();
 }
 
-Bytes MainSidebarRequests::CollectionReward(std::int32_t id) {
+Bytes SidebarRequests::CollectionReward(std::int32_t id) {
   return BeginRequest(SidebarRequest::CollectionReward).H(ShortId(id)).Bytes();
 }
 
-Bytes MainSidebarRequests::MissionClaim(std::int32_t id) {
+Bytes SidebarRequests::MissionClaim(std::int32_t id) {
   return BeginRequest(SidebarRequest::MissionClaim).H(ShortId(id)).Bytes();
 }
 
-Bytes MainSidebarRequests::SubjugationRank(std::int32_t zone) {
+Bytes SidebarRequests::SubjugationRank(std::int32_t zone) {
   return BeginRequest(SidebarRequest::SubjugationRank).D(Zone(zone)).Bytes();
 }
 
-Bytes MainSidebarRequests::SubjugationRewards(std::int32_t zone) {
+Bytes SidebarRequests::SubjugationRewards(std::int32_t zone) {
   return BeginRequest(SidebarRequest::SubjugationRewards).D(Zone(zone)).Bytes();
 }
 
-Bytes MainSidebarRequests::SubjugationDraw(std::int32_t zone, std::int32_t attempts) {
+Bytes SidebarRequests::SubjugationDraw(std::int32_t zone, std::int32_t attempts) {
   return BeginRequest(SidebarRequest::SubjugationDraw)
       .D(Zone(zone))
       .D(InRange(attempts, 1, MaximumDraws, "attempts"))
       .Bytes();
 }
 
-Bytes MainSidebarRequests::CraftLock(std::int32_t slot) {
+Bytes SidebarRequests::CraftLock(std::int32_t slot) {
   return BeginRequest(SidebarRequest::CraftLock).D(InRange(slot, 0, CraftSlots - 1, "slot")).Bytes();
 }
 
-Bytes MainSidebarRequests::CraftExtract(const std::map<std::int32_t, std::int64_t>& materials) {
+Bytes SidebarRequests::CraftExtract(const std::map<std::int32_t, std::int64_t>& materials) {
   if (materials.empty() || materials.size() > MaximumMaterials) throw ArgumentError("Select 1–100 materials");
   WireWriter w = BeginRequest(SidebarRequest::CraftExtract).D(std::int32_t(materials.size()));
   for (const auto& [objectId, amount] : materials) {
@@ -109,7 +109,7 @@ Bytes MainSidebarRequests::CraftExtract(const std::map<std::int32_t, std::int64_
   return w.Bytes();
 }
 
-Bytes MainSidebarRequests::StoreSearch(std::string_view text, int type, int itemType, int subType, bool collection) {
+Bytes SidebarRequests::StoreSearch(std::string_view text, int type, int itemType, int subType, bool collection) {
   constexpr int Types[] = {StoreSearchType::Selling, StoreSearchType::Buying, StoreSearchType::All};
   constexpr int ItemTypes[] = {StoreItemType::Equipment, StoreItemType::Enhancements, StoreItemType::Supplies,
                                StoreItemType::All};

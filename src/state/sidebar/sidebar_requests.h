@@ -21,7 +21,7 @@ struct StoreItemType {
 };
 
 // Invalid arguments throw a RangeError that names the argument.
-struct MainSidebarRequests {
+struct SidebarRequests {
   static constexpr int MaximumPurchase = 1'000'000, MaximumDraws = 100, CraftSlots = 5, MaximumSearchLength = 64;
   static constexpr std::size_t MaximumMaterials = 100;
 

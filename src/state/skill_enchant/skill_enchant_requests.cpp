@@ -22,17 +22,17 @@ Bytes Identity(WireWriter writer, const MainSkillEnchantTarget& skill, int least
 
 }  // namespace
 
-Bytes MainSkillEnchantRequests::Info(const KnownSkill& skill) {
+Bytes SkillEnchantRequests::Info(const KnownSkill& skill) {
   Demand(skill.enchantable, L::N("Этот навык нельзя улучшить"), "skill");
   return Identity(BeginRequest(SkillEnchantRequest::Info), {skill.id, skill.level, skill.subLevel}, 0);
 }
 
-Bytes MainSkillEnchantRequests::Detail(const MainSkillEnchantTarget& target, std::int32_t type) {
+Bytes SkillEnchantRequests::Detail(const MainSkillEnchantTarget& target, std::int32_t type) {
   CheckType(type);
   return Identity(BeginRequest(SkillEnchantRequest::Detail).D(type), target, 1);
 }
 
-Bytes MainSkillEnchantRequests::Enchant(const MainSkillEnchantDetails& details) {
+Bytes SkillEnchantRequests::Enchant(const MainSkillEnchantDetails& details) {
   CheckType(details.enchantType);
   Bytes request = Identity(BeginRequest(SkillEnchantRequest::Enchant).D(details.enchantType),
                            {details.skillId, details.level, details.subLevel}, 1);

@@ -11,7 +11,7 @@ struct SkillEnchantRequest {
 };
 
 // Errors carry a message for the player.
-struct MainSkillEnchantRequests {
+struct SkillEnchantRequests {
   static Bytes Info(const KnownSkill& skill);
   static Bytes Detail(const MainSkillEnchantTarget& target, std::int32_t type);
   static Bytes Enchant(const MainSkillEnchantDetails& details);

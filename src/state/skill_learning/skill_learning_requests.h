@@ -12,7 +12,7 @@ struct SkillLearningRequest {
   enum : int { Info = 0x73, Acquire = 0x7C };
 };
 
-struct MainSkillAcquisitionRequests {
+struct SkillAcquisitionRequests {
   static Bytes Info(const MainSkillOffer& offer) {
     RequireIdentity(offer.skillId, offer.level, offer.acquireType);
     return BeginRequest(SkillLearningRequest::Info).D(offer.skillId).D(offer.level).D(offer.acquireType).Bytes();

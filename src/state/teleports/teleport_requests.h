@@ -8,7 +8,7 @@ struct TeleportRequest {
   enum : int { Teleport = Extended(0x167), Favorites = Extended(0x1B3), Favorite = Extended(0x1B5) };
 };
 
-struct MainTeleportRequests {
+struct TeleportRequests {
   // Skill that the own character casts as soon as the server has begun a teleport.
   static constexpr std::int32_t CastSkillId = 60018;
 

@@ -9,7 +9,7 @@ struct TryOnRequest {
   enum : int { Preview = 0xC7 };
 };
 
-struct MainMerchantPreviewRequests {
+struct MerchantPreviewRequests {
   static Bytes Preview(const MerchantPreviewStore& state, MerchantPreviewStore::Selection selected) {
     state.RequireSelection(selected);
     WireWriter writer = BeginRequest(TryOnRequest::Preview).D(0).D(state.ListId()).D(int(selected.size()));

@@ -18,14 +18,14 @@ WireWriter VehicleRequest(int opcode, std::int32_t id, WorldPosition point) {
 
 }  // namespace
 
-Bytes MainMovementRequests::Move(WorldPosition target, WorldPosition origin) {
+Bytes MovementRequests::Move(WorldPosition target, WorldPosition origin) {
   WireWriter writer = BeginRequest(WorldRequestOpcode::Move);
   return origin.Write(target.Write(writer)).D(1).Bytes();
 }
 
-Bytes MainMovementRequests::Stop() { return {WorldRequestOpcode::StopMoving}; }
+Bytes MovementRequests::Stop() { return {WorldRequestOpcode::StopMoving}; }
 
-Bytes MainMovementRequests::Position(WorldPosition position, std::int32_t heading) {
+Bytes MovementRequests::Position(WorldPosition position, std::int32_t heading) {
   WireWriter writer = BeginRequest(WorldRequestOpcode::ValidatePosition);
   return position.Write(writer).D(heading).D(0).Bytes();
 }

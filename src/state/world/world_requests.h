@@ -10,7 +10,7 @@ struct DeathOptions;
 struct GroundItem;
 struct ServerConfirmation;
 
-struct MainMovementRequests {
+struct MovementRequests {
   static Bytes Move(WorldPosition target, WorldPosition origin);
   static Bytes Stop();
   static Bytes Position(WorldPosition position, std::int32_t heading);

@@ -281,7 +281,7 @@ void PrimeShopWindow::BuildGiftForm(Parent list) {
   };
   const Ref<TextField> field = ToolkitUI::Field(
       form, L::T("Кому"), receiver, name,
-      {.name = "prime-gift-receiver", .enabled = !Buying(), .maxLength = MainPrimeShopRequests::ReceiverLimit});
+      {.name = "prime-gift-receiver", .enabled = !Buying(), .maxLength = PrimeShopRequests::ReceiverLimit});
   field->tooltip = L::T("Имя персонажа, который получит подарок на почту");
   if (std::exchange(revealsGift, false)) list->Closest<ScrollView>()->Reveal(field);
   ToolkitUI::Field(form, L::T("Сообщение"), message, [this](const std::string& typed) { message = typed; },

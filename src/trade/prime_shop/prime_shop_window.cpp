@@ -11,7 +11,7 @@
 namespace orvessa {
 namespace {
 
-using Requests = MainPrimeShopRequests;
+using Requests = PrimeShopRequests;
 
 constexpr int Busy = -11;
 constexpr const char* CannotGive = L::N("Подарок сейчас отправить нельзя: персонаж занят или почта недоступна.");

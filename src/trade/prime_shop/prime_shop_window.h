@@ -71,7 +71,7 @@ class PrimeShopWindow final : public GameWindow {
   void BuildGiftForm(Parent list);
   void RefreshDeal();
 
-  Basket basket{.amounts = {1, MainPrimeShopRequests::MaximumAmount}};
+  Basket basket{.amounts = {1, PrimeShopRequests::MaximumAmount}};
   Outstanding<Request> request{ResultSeconds};
   std::int64_t resultSeen = 0;
   std::vector<std::string> bought;  // items bought in the current run

@@ -342,7 +342,7 @@ void PrivateStoresWindow::BuildDealHeading(Parent pane, int picked) {
                      {.name = "private-store-sign",
                       .classes = "grow private-store-sign-field",
                       .enabled = !store.Pending(),
-                      .maxLength = MainPrivateStoresRequests::MaximumTitle,
+                      .maxLength = PrivateStoresRequests::MaximumTitle,
                       .placeholder = store.Buys() ? L::T("Вывеска, например: Куплю кристаллы")
                                                   : L::T("Вывеска, например: Дёшево оружие")})
         ->tooltip = L::T("Вывеска: текст над персонажем, до 29 символов");

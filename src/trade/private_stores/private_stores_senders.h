@@ -6,15 +6,15 @@
 namespace orvessa::senders {
 
 inline Task<bool> ManagePrivateStore(GameSession& session, PrivateStoreKind kind) {
-  return session.SendWorld(MainPrivateStoresRequests::Manage(kind));
+  return session.SendWorld(PrivateStoresRequests::Manage(kind));
 }
 
 inline Task<bool> QuitPrivateStore(GameSession& session, PrivateStoreKind kind) {
-  return session.SendWorld(MainPrivateStoresRequests::Quit(kind));
+  return session.SendWorld(PrivateStoresRequests::Quit(kind));
 }
 
 inline Task<bool> SetPrivateStoreMessage(GameSession& session, PrivateStoreKind kind, const std::string& title) {
-  return session.SendWorld(MainPrivateStoresRequests::Message(kind, title));
+  return session.SendWorld(PrivateStoresRequests::Message(kind, title));
 }
 
 // `confirmed` is the request of a confirmed quote.

@@ -102,8 +102,8 @@ std::shared_ptr<PrivateStoreQuote> PrivateStoresWindow::PreparePrivateStoreConfi
             L::T("Количество — целое от 1, цена — целое от 0. Максимальное значение: 9 223 372 036 854 775 807."));
       selection.push_back({slotNumber, *quantity, *price});
     }
-    return MainPrivateStoresRequests::Quote(store, Bag(), std::move(selection),
-                                            store.Own() && packageSale && !store.Buys(), sign);
+    return PrivateStoresRequests::Quote(store, Bag(), std::move(selection), store.Own() && packageSale && !store.Buys(),
+                                        sign);
   } catch (const OverflowError&) {
     notice = L::T("Слишком большая сумма");
   } catch (const Error& error) {
@@ -123,7 +123,7 @@ Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   notice.clear();
   const std::int64_t generation = store.OperationGeneration();
   // Create the request now: the bag may change while the sign is being sent.
-  const Bytes confirmed = MainPrivateStoresRequests::Confirmed(*quote, store, Bag());
+  const Bytes confirmed = PrivateStoresRequests::Confirmed(*quote, store, Bag());
   std::optional<std::string> failure;
   if (quote->own) failure = co_await Send(senders::SetPrivateStoreMessage, quote->kind, quote->title);
   if (!failure && store.IsCurrentOperation(generation)) failure = co_await Send(senders::SubmitPrivateStore, confirmed);

@@ -94,7 +94,7 @@ Task<> RecipesWindow::OpenRecipeWorkshop() {
     }
     offers.emplace_back(id, *fee);
   }
-  if (offers.empty() || offers.size() > MainRecipesRequests::MaximumOffers) {
+  if (offers.empty() || offers.size() > RecipesRequests::MaximumOffers) {
     notice = offers.empty() ? L::T("Выберите рецепты для мастерской.")
                             : L::T("В одном запросе можно отправить не более 256 выбранных рецептов.");
     return Task<>::Done();

@@ -26,7 +26,7 @@ class CommerceCart {
   void Open(ShopTab next);
   ShopTab Tab() const { return tab; }
   // True when the merchant sells nothing.
-  bool SellsOnly() const { return store.ListId() == MainCommerceRequests::DirectSellListId; }
+  bool SellsOnly() const { return store.ListId() == CommerceRequests::DirectSellListId; }
 
   const Snapshot<PricedItems>& Rows() const { return rows; }
   std::int32_t KeyOf(const PricedItem& row) const;

@@ -45,7 +45,7 @@ std::string ChatDictation::ComposeDictation(std::string_view typed, std::string_
   typed = TrimEnd(typed);
   spoken = Trim(spoken);
   const std::string joined = Concat(typed, typed.empty() || spoken.empty() ? "" : " ", spoken);
-  return std::string(Cut16(joined, MainChatRequests::MaximumTextLength));
+  return std::string(Cut16(joined, ChatRequests::MaximumTextLength));
 }
 
 void ChatDictation::BuildDictationButton(const Ref<Element>& row, const Ref<TextField>& input) {

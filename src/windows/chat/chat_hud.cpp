@@ -116,7 +116,7 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
   input = ToolkitUI::Field(row, "", hudText, [this](const std::string& typed) { hudText = typed; },
                            {.name = "hud-chat-input",
                             .classes = "grow",
-                            .maxLength = MainChatRequests::MaximumTextLength,
+                            .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
   ToolkitKeyboardSubmit::Bind(input, [this] { SendHudChat().Detach(); });
   dictation.BuildDictationButton(row, input);

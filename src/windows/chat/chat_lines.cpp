@@ -87,9 +87,9 @@ Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {
   const auto failure = co_await Send(senders::Say, line.message, line.channel, line.recipient);
   sending = false;
   if (failure || !Online()) co_return failure;
-  if (MainChatRequests::IsLocationCommand(line.message)) {
+  if (ChatRequests::IsLocationCommand(line.message)) {
     LocationAsked.Raise();
-  } else if (line.channel != ChatChannel::Whisper && !MainChatRequests::IsVoicedCommand(line.message)) {
+  } else if (line.channel != ChatChannel::Whisper && !ChatRequests::IsVoicedCommand(line.message)) {
     const std::int32_t own = Stores().world.PlayerId();
     Stores().overheadChat.Receive(
         {.objectId = own, .channel = line.channel, .text = line.message, .playerSpeaker = true}, Now(), 0);

@@ -86,13 +86,13 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
     ToolkitUI::Field(row, "", recipient, [this](const std::string& typed) { recipient = typed; },
                      {.name = "chat-recipient",
                       .classes = "chat-recipient",
-                      .maxLength = MainChatRequests::MaximumRecipientLength,
+                      .maxLength = ChatRequests::MaximumRecipientLength,
                       .placeholder = L::T("Кому")});
   }
   const Ref<TextField> field = ToolkitUI::Field(row, "", text, [this](const std::string& typed) { text = typed; },
                                                 {.name = "chat-message",
                                                  .classes = "chat-message",
-                                                 .maxLength = MainChatRequests::MaximumTextLength,
+                                                 .maxLength = ChatRequests::MaximumTextLength,
                                                  .placeholder = L::T("Сообщение")});
   ToolkitKeyboardSubmit::Bind(field, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
   slot.toolkit.Request(row, L::T("Отправить"), [this] { return SendChat(); },

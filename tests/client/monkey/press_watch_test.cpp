@@ -19,7 +19,7 @@ TEST(PressWatch, NoticesAnAnswerWhoseButtonHadJustComeAndNoOther) {
   for (float left = 300; const char* question : {"Да", "Нет"}) {
     const Ref<ui::Button> button = rig.player.Root()->Add<ui::Button>(question);
     button->Set(style::Position, Position::Absolute).Set(style::Left, left += 200).Set(style::Top, 200);
-    button->On<Click>([&] { rig.client.session->SendWorld(MainPartyRequests::Answer(true)).Ignore(); });
+    button->On<Click>([&] { rig.client.session->SendWorld(PartyRequests::Answer(true)).Ignore(); });
     look(4);
     rig.player.Tap(button);
     look(10);

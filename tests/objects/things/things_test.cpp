@@ -228,7 +228,7 @@ TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
   EXPECT_TRUE(store.AtFishingWater());
   clock.Advance(0.01);
   EXPECT_FALSE(store.AtFishingWater());
-  EXPECT_EQ(Hex(MainFishingRequests::AutoFish(true)), support::Wire("d0 0501 01"));
+  EXPECT_EQ(Hex(FishingRequests::AutoFish(true)), support::Wire("d0 0501 01"));
 }
 
 }  // namespace

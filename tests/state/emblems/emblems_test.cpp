@@ -40,7 +40,7 @@ TEST(PledgeCrest, ItsRequests) {
   EXPECT_EQ(Hex(MainPledgeCrest::Upload(PledgeCrestKind::Ally, Bytes(192))), Wire("91 c0000000") + Zeros(192));
   EXPECT_THROW(MainPledgeCrest::Upload(PledgeCrestKind::Clan, Bytes(192)), ArgumentError);
   EXPECT_THROW(MainPledgeCrest::RequestClan(501, 0), RangeError);
-  EXPECT_EQ(Hex(MainPledgeEmblemRequests::Large(9, 501)), Wire("d0 1000 09000000 f5010000"));
+  EXPECT_EQ(Hex(PledgeEmblemRequests::Large(9, 501)), Wire("d0 1000 09000000 f5010000"));
 }
 
 TEST(PledgeCrest, ADownloadIsTakenOnlyWhole) {

@@ -57,7 +57,7 @@ TEST(Abilities, AListReplacesTheLastOne) {
 }
 
 TEST(AbilityRequests, AreTheseBytes) {
-  using R = MainAbilityRequests;
+  using R = AbilityRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::List(), "d0eb00"},
                                                  {R::Open(), "d0ef00"},
                                                  {R::Close(), "d0f000"},

@@ -25,7 +25,7 @@ struct Augmentation : testing::Test {
 };
 
 TEST(AugmentRequests, AreTheseBytes) {
-  using R = MainAugmentRequests;
+  using R = AugmentRequests;
   const std::pair<Bytes, std::string> cases[] = {
       {R::ConfirmTarget(7), "d0 2600 07000000"},
       {R::ConfirmRefiner(7, 9), "d0 2700 07000000 09000000"},

@@ -10,7 +10,7 @@ const std::string Result =
     "fe 0403 01 0500000000000000 0400000000000000 01000000 39000000 6400000000000000 00000000 00 00";
 
 TEST(AutoPeel, RequestsAreTheseBytes) {
-  using R = MainItemAutoPeelRequests;
+  using R = ItemAutoPeelRequests;
   EXPECT_EQ(Hex(R::Ready(7)), Wire("d0 4402 07000000"));
   EXPECT_EQ(Hex(R::Peel(7, 5, 1)), Wire("d0 4502 07000000 0500000000000000 0100000000000000"));
   EXPECT_EQ(Hex(R::Stop()), Wire("d0 4602 00"));

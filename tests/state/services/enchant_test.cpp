@@ -32,7 +32,7 @@ struct ItemEnchant : testing::Test {
 };
 
 TEST_F(ItemEnchant, RequestsAreTheseBytes) {
-  using R = MainItemEnchantRequests;
+  using R = ItemEnchantRequests;
   Accept();
   const std::pair<Bytes, std::string> cases[] = {{R::Target(7), "d0 4900 07000000"},
                                                  {R::Enchant(store), "5f 07000000"},
@@ -127,7 +127,7 @@ struct MultiEnchant : testing::Test {
 };
 
 TEST_F(MultiEnchant, RequestsAreTheseBytes) {
-  using R = MainMultiEnchantRequests;
+  using R = MultiEnchantRequests;
   const std::vector<std::int32_t> ids{7, 8};
   EXPECT_EQ(Hex(R::Start(9)), Wire("d0 2c02 09000000"));
   EXPECT_EQ(Hex(R::Check(ids)), Wire("d0 3002 02000000 07000000 08000000"));

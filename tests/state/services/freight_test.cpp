@@ -76,7 +76,7 @@ TEST_F(Freight, RefusesWhatItDoesNotKnow) {
 }
 
 TEST(FreightRequests, AreTheseBytes) {
-  using R = MainFreightRequests;
+  using R = FreightRequests;
   const std::vector<MainFreightSelection> items{{21, 4}, {22, 1}};
   EXPECT_EQ(Hex(R::Items(7)), "a707000000");
   EXPECT_EQ(Hex(R::Send(7, items)),

@@ -70,7 +70,7 @@ TEST_F(SkillLearning, RefusesWhatItDoesNotKnow) {
 }
 
 TEST(SkillLearningRequests, AreTheseBytes) {
-  using R = MainSkillAcquisitionRequests;
+  using R = SkillAcquisitionRequests;
   EXPECT_EQ(Hex(R::Info({.skillId = 1181, .level = 2, .acquireType = 2})), "739d0400000200000002000000");
   EXPECT_EQ(Hex(R::Acquire({.skillId = 1181, .level = 2, .acquireType = 0})), "7c9d0400000200000000000000");
   EXPECT_THROW(R::Info({.skillId = 1181, .level = 65536, .acquireType = 0}), ArgumentError);

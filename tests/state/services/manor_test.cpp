@@ -131,7 +131,7 @@ TEST_F(ManorPackets, RefusesWhatItDoesNotKnow) {
 }
 
 TEST(ManorRequests, AreTheseBytes) {
-  using R = MainManorRequests;
+  using R = ManorRequests;
   const MainManorRow row{
       .itemId = 9004, .objectId = 21, .manorId = 1, .reward = 2, .amount = 100, .price = 12, .owned = 30};
   EXPECT_EQ(Hex(R::BuySeed(row, 3)), support::Wire("c5 01000000 01000000 2c230000" + Long(3)));

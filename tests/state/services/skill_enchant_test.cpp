@@ -17,7 +17,7 @@ struct SkillEnchant : testing::Test {
 };
 
 TEST_F(SkillEnchant, RequestsAreTheseBytes) {
-  using R = MainSkillEnchantRequests;
+  using R = SkillEnchantRequests;
   const KnownSkill skill{.id = 7001, .level = 3, .subLevel = 2001, .enchantable = true};
   EXPECT_EQ(Hex(R::Info(skill)), Wire("d0 0e00 591b0000 0300 d107"));
   EXPECT_EQ(Hex(R::Detail({7001, 3, 1001}, 4)), Wire("d0 4300 04000000 591b0000 0300 e903"));

@@ -36,12 +36,12 @@ TEST_F(TryOn, AResultCountsOnlyForWhatWasSent) {
   EXPECT_TRUE(store.Affordable(both) && !store.Affordable(std::vector{CoatId}) && store.Quote(std::vector{CoatId}));
   for (const std::vector<std::int32_t>& bad : {std::vector<std::int32_t>{}, {SwordId, SwordId}, {77}})
     EXPECT_FALSE(store.Quote(bad));
-  EXPECT_EQ(Hex(MainMerchantPreviewRequests::Preview(store, both)),
+  EXPECT_EQ(Hex(MerchantPreviewRequests::Preview(store, both)),
             support::Wire("c7 00000000 1f000000 02000000 8d230000 f4230000"));
   Take(Worn("8d230000"));
   EXPECT_FALSE(store.LastResult());
   ASSERT_TRUE(store.BeginPreview(both, 0) && !store.BeginPreview(both, 0));
-  EXPECT_THROW(MainMerchantPreviewRequests::Preview(store, std::vector{SwordId}), ArgumentError);
+  EXPECT_THROW(MerchantPreviewRequests::Preview(store, std::vector{SwordId}), ArgumentError);
   Take(Worn("f1230000"));
   EXPECT_TRUE(store.Pending());
   Take(Worn("8d230000", "f4230000"));

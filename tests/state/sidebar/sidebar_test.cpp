@@ -39,7 +39,7 @@ struct SidebarPackets : testing::Test {
 };
 
 TEST(SidebarRequests, AreTheseBytes) {
-  using R = MainSidebarRequests;
+  using R = SidebarRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::ShopList(3), "d0620103"},
                                                  {R::ShopBuy(100, 7, 1'000'000),
                                                   "d063016407000000"
@@ -111,7 +111,7 @@ TEST(SidebarRequests, AreTheseBytes) {
 }
 
 TEST(SidebarRequests, CarryNothingThatTheServerDoesNotKnow) {
-  using R = MainSidebarRequests;
+  using R = SidebarRequests;
   std::map<std::int32_t, std::int64_t> many;
   for (int id = 1; id <= 101; ++id) many[id] = 1;
   const std::function<Bytes()> refused[] = {[] { return R::ShopList(4); },

@@ -38,7 +38,7 @@ std::string Product(std::string fame) {
 }
 
 TEST(ClanDevelopmentRequests, AreTheseBytes) {
-  using R = MainClanDevelopmentRequests;
+  using R = ClanDevelopmentRequests;
   ExpectBytes({{R::ContributionRank(true), "d0 3e01 01"},
                {R::ContributionInfo(false), "d0 3f01 00"},
                {R::ContributionReward(), "d0 4001"},
@@ -129,7 +129,7 @@ const std::string BoardPage =
 const std::string ApplicantList = "fe 4501 01000000 08000000 'Лада' 0a000000 23000000";
 
 TEST(ClanRecruitRequests, AreTheseBytes) {
-  using R = MainClanRecruitRequests;
+  using R = ClanRecruitRequests;
   ExpectBytes({{R::RecruitInfo(7), "d0 d400 07000000"},
                {R::BoardSearch({5, 2, 1, " Дозор ", 3, true}, 0),
                 "d0 d500 05000000 02000000 01000000 'Дозор' 03000000 02000000 01000000 00000000"},
@@ -191,7 +191,7 @@ std::string List(std::string opcode, std::string counts, const std::string& rows
 }
 
 TEST(ResidenceRequests, AreTheseBytes) {
-  using R = MainResidenceRequests;
+  using R = ResidenceRequests;
   ExpectBytes({{R::AttackerList(3), "ab 03000000"},
                {R::DefenderList(3), "ac 03000000"},
                {R::Join(3, true, false), "ad 03000000 01000000 00000000"},

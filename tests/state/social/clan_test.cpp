@@ -11,7 +11,7 @@
 namespace orvessa {
 namespace {
 
-using Requests = MainClanManagementRequests;
+using Requests = ClanManagementRequests;
 using Query = MainClanQueryKind;
 using testing::ElementsAre;
 
@@ -166,7 +166,7 @@ const std::string Alliance =
     "'Дозор' 06000000 04000000 'Прохор' 04000000 01000000";
 
 TEST(ClanRelationRequests, AreTheseBytes) {
-  using R = MainClanRelationRequests;
+  using R = ClanRelationRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::WarList(1), "d0 1700 00000000 01000000"},
                                                  {R::DeclareWar("  Гребцы "), "03 'Гребцы'"},
                                                  {R::StopWar("Гребцы"), "05 'Гребцы'"},

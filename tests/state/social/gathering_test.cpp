@@ -23,7 +23,7 @@ const std::string RoomInvitation = "fe 3500 'Эйра' 'К маяку'";
 const std::string Waiters = "fe 3600 01000000 01000000 'Лада' 0a000000 28000000 ffffffff 00000000";
 
 TEST(MatchingRequests, AreTheseBytes) {
-  using R = MainPartyMatchingRequests;
+  using R = PartyMatchingRequests;
   const std::pair<Bytes, const char*> cases[] = {
       {R::List(R::AllRegions, R::OwnLevel), "7f 00000000 ffffffff 00000000"},
       {R::Manage(0, {"К маяку", 9, 1, 80, 2}), "80 00000000 09000000 01000000 50000000 02000000 'К маяку'"},
@@ -91,7 +91,7 @@ const std::string ChannelInfo =
 const std::string PartyMembers = "fe 4c00 01000000 'Эйра' 08000000 0a000000";
 
 TEST(CommandChannelRequests, AreTheseBytes) {
-  using R = MainCommandChannelRequests;
+  using R = CommandChannelRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::Invite(" Эйра "), "d0 0600 'Эйра'"},
                                                  {R::Answer(true), "d0 0700 01000000"},
                                                  {R::Oust("Эйра"), "d0 0800 'Эйра'"},

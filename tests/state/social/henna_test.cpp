@@ -27,7 +27,7 @@ struct Henna : testing::Test {
 };
 
 TEST(HennaRequests, AreTheseBytes) {
-  using R = MainHennaRequests;
+  using R = HennaRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::DrawList(), "c300000000"},
                                                  {R::DrawInfo(7), "c407000000"},
                                                  {R::Draw(7), "6f07000000"},

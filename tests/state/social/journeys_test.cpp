@@ -14,9 +14,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 TEST(JourneyRequests, AreTheseBytes) {
-  using Raid = MainRaidRequests;
-  using Watch = MainObservationRequests;
-  using Way = MainTeleportRequests;
+  using Raid = RaidRequests;
+  using Watch = ObservationRequests;
+  using Way = TeleportRequests;
   const std::int32_t bosses[] = {60005, 7};
   const std::pair<Bytes, const char*> cases[] = {{Raid::SpawnInfo(bosses), "d0290102000000 65ea0000 07000000"},
                                                  {Raid::BossRecord(), "d03d0000000000"},

@@ -60,7 +60,7 @@ struct Mail : testing::Test {
 };
 
 TEST(MailRequests, AreTheseBytes) {
-  using R = MainMailRequests;
+  using R = MailRequests;
   const MainMailSelection items[] = {{71, 2}};
   const std::int32_t ids[] = {5, 9};
   const std::pair<Bytes, const char*> cases[] = {

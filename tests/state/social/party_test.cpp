@@ -25,7 +25,7 @@ struct Party : testing::Test {
 };
 
 TEST(PartyRequests, AreTheseBytes) {
-  using R = MainPartyRequests;
+  using R = PartyRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::Invite("Эйра", 3), "42 'Эйра' 03000000"},
                                                  {R::Answer(true), "43 01000000"},
                                                  {R::Leave(), "44"},

@@ -19,7 +19,7 @@ struct QuestJournal : testing::Test {
 };
 
 TEST(QuestRequests, AreTheseBytes) {
-  using R = MainQuestJournalRequests;
+  using R = QuestJournalRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::List(), "d06f02"},
                                                  {R::Progress(), "d06e02"},
                                                  {R::Acceptable(), "d07002"},

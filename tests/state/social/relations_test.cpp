@@ -13,7 +13,7 @@ const std::string Opponent =
     "fe 5100 'Эйра' 09000000 0a000000 28000000 32000000 64000000 01000000 02000000 03000000 05000000";
 
 TEST(RelationRequests, AreTheseBytes) {
-  using R = MainRelationRequests;
+  using R = RelationRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::RequestBlock(R::Block, " Эйра "), "a9 00000000 'Эйра'"},
                                                  {R::RequestBlock(R::BlockList), "a9 02000000"},
                                                  {R::FriendSay("Эйра", " Привет\nтебе "), "6b 'Привет\nтебе' 'Эйра'"},

@@ -41,7 +41,7 @@ struct Social : testing::Test {
 };
 
 TEST(SocialRequests, AreTheseBytes) {
-  using R = MainSocialRequests;
+  using R = SocialRequests;
   const std::pair<Bytes, const char*> cases[] = {{R::InviteFriend("Эйра"), "77 'Эйра'"},
                                                  {R::AnswerFriend(true), "78 00 01000000"},
                                                  {R::Friends(), "79"},

@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-using Requests = MainCommerceRequests;
+using Requests = CommerceRequests;
 
 std::string Number(std::int64_t value, int bytes) {
   Bytes raw(bytes);

@@ -19,7 +19,7 @@ const std::string Catalog = List("00", "01000000", Product("05000000")),
 std::string OpenMarker(std::string text) { return "fe3900" + std::string(88, '0') + "'" + text + "'"; }
 
 TEST(PrimeShopRequests, AreTheseBytes) {
-  using R = MainPrimeShopRequests;
+  using R = PrimeShopRequests;
   const std::pair<Bytes, std::string> cases[] = {
       {R::Points(), "d08700"},
       {R::List(PrimeShopList::Favorites), "d08800 02000000"},

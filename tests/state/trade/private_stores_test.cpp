@@ -15,7 +15,7 @@ namespace {
 
 using Kind = PrivateStoreKind;
 using Operation = PrivateStoreOperation;
-using Requests = MainPrivateStoresRequests;
+using Requests = PrivateStoresRequests;
 using testing::ElementsAre;
 
 constexpr std::int32_t Me = 7, Other = 9;

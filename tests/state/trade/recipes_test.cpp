@@ -12,7 +12,7 @@ namespace orvessa {
 namespace {
 
 using Operation = RecipeOperation;
-using Requests = MainRecipesRequests;
+using Requests = RecipesRequests;
 using testing::ElementsAre;
 
 constexpr std::int32_t Me = 7;
