@@ -184,7 +184,7 @@ void ClientFeatures::JoinPacketChain() {
   packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
     if (!client.session) return;
     const CombatStore* combat = stores.combat.get();
-    MainCombatPresentation& presentation = client.session->CombatPresentation();
+    CombatPresentation& presentation = client.session->Presentation();
     if (!presentation.bowAttacker) presentation.bowAttacker = AvatarEquipment::IsBowAppearance;
     client.session->ObserveCombatPresentation(stores.world, combat, packet.bytes, packet.now, packet.age);
   });

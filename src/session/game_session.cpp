@@ -11,7 +11,7 @@ GameSession::GameSession(std::shared_ptr<IPacketStreamFactory> streamFactory, Cl
       monitor(std::make_shared<ConnectionMonitor>(core)),
       selection(std::make_shared<CharacterSelection>(core, lobby, monitor)),
       signIn(std::make_shared<SignInConversation>(core, lobby, std::make_shared<GameReceiver>(core, selection))),
-      combatPresentation(std::make_unique<MainCombatPresentation>()) {}
+      combatPresentation(std::make_unique<CombatPresentation>()) {}
 
 GameSession::~GameSession() { Dispose(); }
 

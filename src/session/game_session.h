@@ -24,7 +24,7 @@ class ConnectionMonitor;
 class INetworkChangeSource;
 class IPacketStreamFactory;
 class LobbyOperations;
-class MainCombatPresentation;
+class CombatPresentation;
 class SessionCore;
 class SignInConversation;
 class WorldState;
@@ -107,7 +107,7 @@ class GameSession {
   void Dispose();
 
   // Main thread.
-  MainCombatPresentation& CombatPresentation() { return *combatPresentation; }
+  CombatPresentation& Presentation() { return *combatPresentation; }
   bool ObserveCombatPresentation(WorldState& world, const CombatStore* combat, ByteSpan packet, double now,
                                  double ageSeconds);
 
@@ -120,7 +120,7 @@ class GameSession {
   const std::shared_ptr<ConnectionMonitor> monitor;
   const std::shared_ptr<CharacterSelection> selection;
   const std::shared_ptr<SignInConversation> signIn;
-  const std::unique_ptr<MainCombatPresentation> combatPresentation;
+  const std::unique_ptr<CombatPresentation> combatPresentation;
 };
 
 }  // namespace orvessa

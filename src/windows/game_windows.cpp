@@ -270,7 +270,7 @@ bool GameWindows::Offer(Entry& entry, const WorldPacket& packet) {
 
 bool GameWindows::ApplyOwn(Host step, ByteSpan packet) {
   if (step == Host::SystemMessage && PacketKey(packet) == MessageOpcode::SystemMessage) {
-    const Snapshot<MainSystemMessage> message = client.stores.chat.ApplySystem(packet);
+    const Snapshot<SystemMessage> message = client.stores.chat.ApplySystem(packet);
     Tell(window_order::ServerMessage, "ServerMessage",
          [&](WindowFeature& feature) { feature.ServerMessage(*message); });
     return true;

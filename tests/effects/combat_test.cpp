@@ -73,8 +73,8 @@ class CombatEffects : public EngineFixture, protected EffectStage {
     Tell(packets::Attack({player, {}, {}, {AttackHit(Wolf, flags == AttackHit::MissFlag ? 0 : 1, flags, grade)}}));
   }
   double HitSeconds() {
-    return MainCombatPresentation::AttackHitSeconds(MainCombatPresentation::AttackSeconds(*world.Player()),
-                                                    AttackPresentationKind::Simple, 0);
+    return CombatPresentation::AttackHitSeconds(CombatPresentation::AttackSeconds(*world.Player()),
+                                                AttackPresentationKind::Simple, 0);
   }
   void Wield(int item) {
     EquipmentAppearance::Ids ids{};

@@ -268,7 +268,7 @@ TEST(SandboxWorld, PlayersSeeAndHearEachOtherAndASecondSignInTakesOver) {
   Await(senders::Say(guest.Session(), "не тебе", ChatChannel::Whisper, "Эйра"));
   Await(guest.CatchUp());
   Await(stage.player.CatchUp());
-  const auto says = [](const char* text) { return Pointee(Field(&MainChatMessage::text, text)); };
+  const auto says = [](const char* text) { return Pointee(Field(&ChatMessage::text, text)); };
   EXPECT_THAT(stage.player.Stores().chat.Messages(), ElementsAre(says("всем"), says("тебе")));
 
   SandboxPlayer twin = stage.NewPlayer();

@@ -13,7 +13,7 @@ namespace {
 using namespace samples;
 using namespace packets;
 using E = WorldEntity;
-using Info = MainUserInfoPacket;
+using Info = UserInfoPacket;
 
 template <class... Field>
 void ExpectSame(const E& got, const E& sent, Field... fields) {
@@ -45,7 +45,7 @@ TEST(ActorInfo, TheOwnCharacterArrivesWithEveryValue) {
   const E sent = Player(Me), &got = *world.Player();
   ExpectSamePlayer(got, sent);
   ExpectSame(got, sent, &E::level, &E::maxCp);
-  EXPECT_EQ(*got.clanAuthority, (MainClanAuthority{Me, 61, -1, 0x30, false}));
+  EXPECT_EQ(*got.clanAuthority, (ClanAuthority{Me, 61, -1, 0x30, false}));
 
   CharacterStatsState stats = sent.characterStats;
   stats.revision = 1;
@@ -132,7 +132,7 @@ TEST(ActorInfo, AnNpcTakesItsSpeedsFromTheTableAndLeavesItsName) {
 TEST(ActorInfo, ASummonStandsStillWhenItIsFirstSeen) {
   WorldState world = PopulatedWorld();
   E sent = Npc(301);
-  sent.summonType = MainPetInfo::PetKind;
+  sent.summonType = orvessa::PetInfo::PetKind;
   world.Apply(SummonInfo(sent), 1);
   const E& got = *world.Find(301);
   ExpectSameCreature(got, sent);
@@ -241,13 +241,13 @@ TEST(ActorInfo, StatusUpdatesSetTheirAttributes) {
 }
 
 TEST(NpcSpeedTable, ARowForANameGoesBeforeTheTemplatesOwn) {
-  const MainNpcSpeedTable table("# speeds\n9\t1\t2\n5\t120\t48\r\n5\t0\t0\tСтолб\n7\t1\t50\tЧасовой\n");
+  const NpcSpeedTable table("# speeds\n9\t1\t2\n5\t120\t48\r\n5\t0\t0\tСтолб\n7\t1\t50\tЧасовой\n");
   EXPECT_EQ(table.TryGet(5, "Столб"), (NpcSpeeds{0, 0}));
   EXPECT_EQ(table.TryGet(5, "столб"), (NpcSpeeds{120, 48}));
   EXPECT_EQ(table.TryGet(9, ""), (NpcSpeeds{1, 2}));
   EXPECT_EQ(table.TryGet(7, ""), std::nullopt);
   EXPECT_EQ(table.TryGet(10, ""), std::nullopt);
-  EXPECT_THROW(MainNpcSpeedTable("5\t301\t1"), DataError);
+  EXPECT_THROW(NpcSpeedTable("5\t301\t1"), DataError);
 }
 
 TEST(NameplateColors, OutlawsAreRedAndAnEndingFlagBlinks) {
@@ -259,10 +259,10 @@ TEST(NameplateColors, OutlawsAreRedAndAnEndingFlagBlinks) {
                                                      {0, 2, 7.5, 0x112233u},
                                                      {0, 0, 0.0, 0x112233u}}) {
     actor.reputation = reputation, actor.pvpFlag = flag;
-    EXPECT_EQ(MainNameplateColors::ActorName(actor, now), color);
+    EXPECT_EQ(NameplateColors::ActorName(actor, now), color);
   }
   actor.isNpc = true, actor.reputation = -1, actor.nameColorKnown = false;
-  EXPECT_EQ(MainNameplateColors::ActorName(actor, 0), 0xFFFFFF);
+  EXPECT_EQ(NameplateColors::ActorName(actor, 0), 0xFFFFFF);
 }
 
 TEST(CharacterLook, NamesJobsOnlyForPartsThatTheBodyHas) {

@@ -34,7 +34,7 @@ class Combat : public testing::Test {
 
   WorldState world = PopulatedWorld();
   CombatStore combat{Me};
-  MainCombatPresentation presentation;
+  CombatPresentation presentation;
 };
 
 TEST_F(Combat, EventsArriveWithEveryValue) {
@@ -116,7 +116,7 @@ TEST_F(Combat, HitsLandWhereTheKindOfSwingPutsThem) {
   for (const auto& [speed, npc, seconds] :
        {std::tuple{0, true, 0.65}, {250, true, 2.3}, {300, false, 1.666}, {9000, false, 0.1}}) {
     actor.physicalAttackSpeed = speed, actor.isNpc = npc;
-    EXPECT_DOUBLE_EQ(MainCombatPresentation::AttackSeconds(actor), seconds);
+    EXPECT_DOUBLE_EQ(CombatPresentation::AttackSeconds(actor), seconds);
   }
 }
 
@@ -193,17 +193,17 @@ TEST_F(Combat, AVictimStandsUntilItsLastBlowHasLanded) {
 
 TEST_F(Combat, GaugesGoOnWhereTheServersAre) {
   const ActorCombatPresentation& mine = Visuals(Me);
-  Arrives(Gauge({Other, MainCombatGauge::Cast, 1000, 3000}));
+  Arrives(Gauge({Other, CombatGauge::Cast, 1000, 3000}));
   EXPECT_FALSE(Visuals(Other).TryProgress(10, false));
   EXPECT_FALSE(mine.TryProgress(10, false)) << "the gauge of another player";
-  Arrives(Gauge({Me, MainCombatGauge::Bow, 1000, 4000}));
-  Arrives(Gauge({Me, MainCombatGauge::Breath, 30000, 60000}));
+  Arrives(Gauge({Me, CombatGauge::Bow, 1000, 4000}));
+  Arrives(Gauge({Me, CombatGauge::Breath, 30000, 60000}));
   Arrives(Strike({{Wolf, 1}}));
   EXPECT_EQ(mine.TryProgress(10, false).value().fraction, 0.75f);
   EXPECT_EQ(mine.TryBreath(25), 0.25f);
   Arrives(AttackStance(Me, false));
   EXPECT_FALSE(mine.TryProgress(10, true));
-  for (const MainCombatGauge hidden : {MainCombatGauge{Me, 3, 500, 1000}, {Me, 0, 0, 1000}}) {
+  for (const CombatGauge hidden : {CombatGauge{Me, 3, 500, 1000}, {Me, 0, 0, 1000}}) {
     Arrives(Gauge(hidden));
     EXPECT_FALSE(mine.TryProgress(9.9, false));
   }

@@ -78,7 +78,7 @@ class WorldSubject : public Subject {
   ManualClock clock;
   WorldState world = PopulatedWorld(clock);
   CombatStore combat{Me};
-  MainCombatPresentation presentation;
+  CombatPresentation presentation;
   double now = 1;
   std::optional<All> before;
 };
@@ -135,8 +135,8 @@ Packets Players() {
 
 Packets Creatures() {
   WorldEntity pet = Npc(302);
-  pet.summonType = MainPetInfo::PetKind;
-  const MainDoorPacket door{.objectId = Gate, .permanentId = 24, .hp = 5, .maxHp = 9, .closed = true};
+  pet.summonType = orvessa::PetInfo::PetKind;
+  const DoorPacket door{.objectId = Gate, .permanentId = 24, .hp = 5, .maxHp = 9, .closed = true};
   return {NpcInfo(Npc(Wolf)), SummonInfo(Npc(301)), SummonInfo(pet),       ServerObjectInfo(Npc(303)),
           StaticObject(door), DoorStatus(door),     DoorBinding(Gate, 25), Confirmation({1140}, 0, Gate)};
 }
@@ -173,7 +173,7 @@ Packets Events() {
           Dice(Me, 4625, 6, Here), Cubics(Me, {1, 2}, 3),  InventoryWeight(Me, 5, 10)};
 }
 
-MainSystemMessage EveryArgument() {
+orvessa::SystemMessage EveryArgument() {
   using A = SystemMessageArgument;
   return {35,
           {{.type = A::Text, .text = "Волк"},
@@ -195,15 +195,15 @@ Packets Lives() {
 }
 
 Packets Companions() {
-  return {PetInfo(Pet()),
+  return {packets::PetInfo(Pet()),
           PetShow(Pet()),
           PetItemList({Item(1), Item(2)}),
           PetInventoryUpdate({{ItemChange::Removed, Item(1)}, {ItemChange::Added, Item(3)}}),
           PetStatus(Pet()),
           StatusUpdate(Companion, {{StatusAttribute::Hp, 5}, {StatusAttribute::Level, 3}}),
-          PetInfo(Pet(401, MainPetInfo::SummonKind)),
+          packets::PetInfo(Pet(401, orvessa::PetInfo::SummonKind)),
           SummonTime(100, 50),
-          PetRemoved(Pet(401, MainPetInfo::SummonKind))};
+          PetRemoved(Pet(401, orvessa::PetInfo::SummonKind))};
 }
 
 Packets Fights() {
@@ -297,7 +297,7 @@ const std::vector<Family>& Families() {
       {"Fights", World, Fights},
       {"Items", Of<InventorySkillsStore>(), Items},
       {"Abilities", Of<InventorySkillsStore>(), Abilities},
-      {"Automation", Of<AutomationStore>(), Just({AutoPlaySettings({})})},
+      {"Automation", Of<AutomationStore>(), Just({packets::AutoPlaySettings({})})},
       {"Compass", Of<CompassZoneStore>(), Just({CompassZone(11)})},
       {"Conditions", Of<PlayerConditionsStore>(), Just({Conditions(2, true, 1, true)})},
       {"Effects", OfEffects<PlayerEffectsStore>(), Just({PlayerEffects(Buffs), ShortBuff(Buffs[0])})},
@@ -310,10 +310,10 @@ const std::vector<Family>& Families() {
        Just({Chat({.objectId = Wolf, .name = "Волк", .text = "Р-р"}), Chat({.channel = 4, .systemMessageId = 5}),
              Chat({Me, 2, 0, 1, 7, 3, 40, "Аэлин", "Привет", true})})},
       {"SystemMessages", Of<ChatStore>([](auto& chat, ByteSpan p) { return chat.ApplySystem(p) != nullptr; }),
-       Just({SystemMessage(EveryArgument())})},
+       Just({packets::SystemMessage(EveryArgument())})},
       {"ScreenMessages", OfDecoder(ScreenMessage::Parse), Just({ScreenText({.text = "Осада"})})},
-      {"Sounds", OfDecoder(MainPlaySound::Decode), Just({PlaySound({1, "town_theme"})})},
-      {"Cinema", OfDecoder(MainCinemaFrame::TryRead), [] { return Packets{CinemaFrame(Broadcast())}; }},
+      {"Sounds", OfDecoder(orvessa::PlaySound::Decode), Just({packets::PlaySound({1, "town_theme"})})},
+      {"Cinema", OfDecoder(orvessa::CinemaFrame::TryRead), [] { return Packets{packets::CinemaFrame(Broadcast())}; }},
       {"Pages", OfDecoder(NpcDialogue::Decode), Pages},
       {"Lobby", Of<ComparableLobby>(), LobbyAnswers},
       {"Prompts", OfDecoder([](ByteSpan packet) { CharacterSelectionPrompt::Decode(packet, 501); }),

@@ -224,8 +224,8 @@ TEST_F(Inventory, WrongPacketsAreRefusedByName) {
 
 TEST(Automation, MirrorsWhatTheServerHasConfirmed) {
   AutomationStore state;
-  const MainAutoPlaySettings settings{16, true, false, 4, true, 70, 30, false, 2};
-  const Bytes packet = AutoPlaySettings(settings);
+  const orvessa::AutoPlaySettings settings{16, true, false, 4, true, 70, 30, false, 2};
+  const Bytes packet = packets::AutoPlaySettings(settings);
   EXPECT_EQ(packet.size(), 20);
   EXPECT_TRUE(state.Apply(packet) && state.HasSettings());
   EXPECT_EQ(state.Settings(), settings);
@@ -234,7 +234,7 @@ TEST(Automation, MirrorsWhatTheServerHasConfirmed) {
                                                        {With(packet, 14, 101), "Invalid autoplay settings"}});
   state.Reset();
   EXPECT_EQ(std::tuple(state.Settings(), state.HasSettings(), state.Revision()),
-            std::tuple(MainAutoPlaySettings(), false, 2));
+            std::tuple(orvessa::AutoPlaySettings(), false, 2));
 }
 
 TEST(MacroEditing, RefusesWhatTheServerCannotStore) {
@@ -255,15 +255,15 @@ TEST(MacroEditing, RefusesWhatTheServerCannotStore) {
   EXPECT_THAT(verdict({1, 0, "я", "", "ЯЯЯЯЯ"}), testing::StartsWith("Макрос: имя до 40"));
 }
 
-class MacroPlan : public Inventory {
+class MacroPlans : public Inventory {
  protected:
-  MacroPlan() {
+  MacroPlans() {
     Take(SkillList({{3, 1}, {4, 1, 0, 0, true}, {5, 1}, {6, 1}, {7, 1}}));
     Take(BasicActions({2, 9}));
     Take(ItemList({Item(50)}));
     Take(ShortcutList({{Kind::Item, 311, 50, false, true}, {Kind::Macro, 0, 1, false, true}, {Kind::Skill, 1, 3}}));
   }
-  std::vector<MacroStep> Compile(const GameMacro& macro) { return MainMacroPlan::Compile(macro, store, surroundings); }
+  std::vector<MacroStep> Compile(const GameMacro& macro) { return MacroPlan::Compile(macro, store, surroundings); }
 
   MacroSurroundings surroundings{
       .skillName = [](int id) { return id == 3   ? "Удар силы"
@@ -274,7 +274,7 @@ class MacroPlan : public Inventory {
   };
 };
 
-TEST_F(MacroPlan, LinesBecomeSteps) {
+TEST_F(MacroPlans, LinesBecomeSteps) {
   using enum MacroOperation;
   const std::pair<const char*, MacroStep> cases[] = {
       {"/delay 1.5", {Delay, 0, 1500}},
@@ -295,7 +295,7 @@ TEST_F(MacroPlan, LinesBecomeSteps) {
               ElementsAre(MacroStep{Skill, 3}, MacroStep{Action, 2}, MacroStep{MacroOperation::Item, 50}));
 }
 
-TEST_F(MacroPlan, AWrongLineIsNamedByItsNumber) {
+TEST_F(MacroPlans, AWrongLineIsNamedByItsNumber) {
   const std::pair<const char*, const char*> cases[] = {
       {" ", "Пустая команда"},
       {"/delay -1", "Задержка"},

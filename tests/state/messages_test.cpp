@@ -10,11 +10,11 @@ using namespace samples;
 using namespace packets;
 
 TEST(ChatLines, EachChannelHasItsTrailer) {
-  const auto fields = [](const MainChatMessage& m) {
+  const auto fields = [](const ChatMessage& m) {
     return std::tie(m.objectId, m.channel, m.systemMessageId, m.castleId, m.sharedLocationId, m.backgroundStyle,
                     m.speakerLevel, m.name, m.text, m.playerSpeaker, m.gmSpeaker);
   };
-  const std::pair<MainChatMessage, std::size_t> cases[] = {
+  const std::pair<ChatMessage, std::size_t> cases[] = {
       {{.objectId = Wolf, .text = "a"}, 20},
       {{.channel = 25, .systemMessageId = 7}, 18},
       {{Me, 0, 0, 3, 0, 4, 0, "b", "a", true}, 32},
@@ -24,22 +24,22 @@ TEST(ChatLines, EachChannelHasItsTrailer) {
   };
   for (const auto& [line, size] : cases) {
     EXPECT_EQ(Chat(line).size(), size);
-    EXPECT_EQ(fields(MainChatMessage::Decode(Chat(line))), fields(line));
+    EXPECT_EQ(fields(ChatMessage::Decode(Chat(line))), fields(line));
   }
   const Bytes plain = Chat(cases[0].first), whisper = Chat(cases[4].first);
-  ExpectRefusals(MainChatMessage::Decode, {{Shorter(plain), "Truncated packet"},
-                                           {With(plain, 5, 19), "Invalid chat identity/channel"},
-                                           {With(plain, 11, 5), "?Unsupported NPC-string chat marker"},
-                                           {With<Byte>(plain, -1, 1), "?Unsupported chat trailer field"},
-                                           {With<Byte>(whisper, 21, 1), "?Unsupported whisper relationship"},
-                                           {With<Byte>(whisper, 25, 2), "Invalid location sharing flag"},
-                                           {With<std::uint16_t>(whisper, 26, 0), "Invalid shared location"}});
+  ExpectRefusals(ChatMessage::Decode, {{Shorter(plain), "Truncated packet"},
+                                       {With(plain, 5, 19), "Invalid chat identity/channel"},
+                                       {With(plain, 11, 5), "?Unsupported NPC-string chat marker"},
+                                       {With<Byte>(plain, -1, 1), "?Unsupported chat trailer field"},
+                                       {With<Byte>(whisper, 21, 1), "?Unsupported whisper relationship"},
+                                       {With<Byte>(whisper, 25, 2), "Invalid location sharing flag"},
+                                       {With<std::uint16_t>(whisper, 26, 0), "Invalid shared location"}});
 }
 
 TEST(ChatLines, TheHistoryKeepsTheNewest200) {
   ChatStore chat;
   for (int id = 1; id <= 200; ++id) chat.Apply(Chat({.objectId = id}));
-  const auto message = chat.ApplySystem(SystemMessage({35}));
+  const auto message = chat.ApplySystem(packets::SystemMessage({35}));
   EXPECT_EQ(std::tuple(chat.Messages().size(), chat.Messages().front()->objectId, chat.Revision()),
             std::tuple(200, 2, 201));
   EXPECT_EQ(std::pair(chat.Messages().back()->channel, chat.Messages().back()->systemMessageId), std::pair(-2, 35));
@@ -67,13 +67,14 @@ TEST(SystemMessages, EveryKindOfArgumentHasItsWidth) {
       {{.type = 7, .position = {1, 2, 3}}, 12},
   };
   for (const auto& [argument, width] : cases) {
-    const MainSystemMessage message{65535, std::vector(16, argument)};
-    EXPECT_EQ(SystemMessage(message).size(), 4 + 16 * (1 + width));
-    EXPECT_EQ(MainSystemMessage::Decode(SystemMessage(message)), message);
+    const orvessa::SystemMessage message{65535, std::vector(16, argument)};
+    EXPECT_EQ(packets::SystemMessage(message).size(), 4 + 16 * (1 + width));
+    EXPECT_EQ(orvessa::SystemMessage::Decode(packets::SystemMessage(message)), message);
   }
-  ExpectRefusals(MainSystemMessage::Decode, {{SystemMessage({1, std::vector<A>(17)}), "System message argument limit"},
-                                             {SystemMessage({1, {{8}}}), "?Unsupported system message argument 8"},
-                                             {Longer(SystemMessage({1})), "Unexpected trailing bytes"}});
+  ExpectRefusals(orvessa::SystemMessage::Decode,
+                 {{packets::SystemMessage({1, std::vector<A>(17)}), "System message argument limit"},
+                  {packets::SystemMessage({1, {{8}}}), "?Unsupported system message argument 8"},
+                  {Longer(packets::SystemMessage({1})), "Unexpected trailing bytes"}});
 }
 
 TEST(SystemMessages, AScreenMessageMayHaveATail) {
@@ -85,37 +86,39 @@ TEST(SystemMessages, AScreenMessageMayHaveATail) {
 }
 
 TEST(Sounds, ACueIsCheckedAfterItsLength) {
-  const MainPlaySound cue = MainPlaySound::Decode(PlaySound({1, "Тема города", true, Wolf, {1, 2, 3}, 9}));
+  const orvessa::PlaySound cue =
+      orvessa::PlaySound::Decode(packets::PlaySound({1, "Тема города", true, Wolf, {1, 2, 3}, 9}));
   EXPECT_EQ(std::tuple(cue.type, cue.name, cue.bindToObject, cue.objectId, cue.position, cue.playingTime),
             std::tuple(1, "Тема города", true, Wolf, WorldPosition{1, 2, 3}, 9));
-  ExpectRefusals(MainPlaySound::Decode, {{PlaySound({3, "a"}), "Invalid PlaySound fields"},
-                                         {PlaySound({}), "Invalid PlaySound fields"},
-                                         {PlaySound({0, "a\u0085"}), "Invalid PlaySound name"},
-                                         {Longer(PlaySound({3})), "Unexpected trailing bytes"}});
+  ExpectRefusals(orvessa::PlaySound::Decode, {{packets::PlaySound({3, "a"}), "Invalid packets::PlaySound fields"},
+                                              {packets::PlaySound({}), "Invalid packets::PlaySound fields"},
+                                              {packets::PlaySound({0, "a\u0085"}), "Invalid packets::PlaySound name"},
+                                              {Longer(packets::PlaySound({3})), "Unexpected trailing bytes"}});
 }
 
 TEST(Cinema, AFrameFollowsStrictRules) {
-  const std::string page = NpcDialogue::Decode(CinemaFrame(Broadcast()))->html;
+  const std::string page = NpcDialogue::Decode(packets::CinemaFrame(Broadcast()))->html;
   const auto changed = [&](const char* from, const std::string& to) { return NpcPage(0, Replace(page, from, to)); };
-  const MainCinemaFrame frame = MainCinemaFrame::TryRead(changed("positionMs=", "positionMs=00")).value();
-  EXPECT_EQ(CinemaFrame(frame), CinemaFrame(Broadcast()));
-  EXPECT_EQ(MainCinemaFrame::TryRead(changed("volume=800\n", "")).value().volume, 0);
-  EXPECT_TRUE(MainCinemaFrame::TryRead(CinemaFrame({frame.session, "", "", "stopped"})).value().Stopped());
-  EXPECT_FALSE(MainCinemaFrame::TryRead(changed("TV/1", "TV/2")));
+  const orvessa::CinemaFrame frame = orvessa::CinemaFrame::TryRead(changed("positionMs=", "positionMs=00")).value();
+  EXPECT_EQ(packets::CinemaFrame(frame), packets::CinemaFrame(Broadcast()));
+  EXPECT_EQ(orvessa::CinemaFrame::TryRead(changed("volume=800\n", "")).value().volume, 0);
+  EXPECT_TRUE(
+      orvessa::CinemaFrame::TryRead(packets::CinemaFrame({frame.session, "", "", "stopped"})).value().Stopped());
+  EXPECT_FALSE(orvessa::CinemaFrame::TryRead(changed("TV/1", "TV/2")));
 
   for (const Bytes& wrong :
-       {NpcPage(1, page), NpcPage(0, page, 0, true), NpcPage(0, MainCinemaFrame::Prefix), changed("800\n", "800"),
+       {NpcPage(1, page), NpcPage(0, page, 0, true), NpcPage(0, orvessa::CinemaFrame::Prefix), changed("800\n", "800"),
         changed("800\n", "800\nx=1\n"), changed("=800", "=1001"), changed("=10000", "=+1"), changed("=10000", "=12000"),
         changed("=7", "=9223372036854775808"), changed("playing", "stopped"), changed("playing", "Playing"),
         changed("one_1", "one/1"), changed("0f8f", "0g8f"), changed("track", "Track"), changed("https", "http"),
         changed("=800", "=" + std::string(3000, '0'))}) {
-    ExpectRefusals(MainCinemaFrame::TryRead, {{wrong, "Invalid Tavrin TV control frame"}});
+    ExpectRefusals(orvessa::CinemaFrame::TryRead, {{wrong, "Invalid Tavrin TV control frame"}});
   }
 }
 
 TEST(Cinema, PlaysFromOneHostOnly) {
   const auto allowed = [](const char* url) {
-    return MainCinemaFrame::AllowedUrl(Replace(url, "*", Deployment::Current().publicWebHost));
+    return orvessa::CinemaFrame::AllowedUrl(Replace(url, "*", Deployment::Current().publicWebHost));
   };
   for (const char* url : {"https://*/a.mp4", "https://*:443/a?b"}) EXPECT_TRUE(allowed(url)) << url;
   for (const char* url : {"", "/a.mp4", "http://*/a", "https://*:444/a", "https://u@*/a", "https://*@evil.example/",
@@ -126,7 +129,7 @@ TEST(Cinema, PlaysFromOneHostOnly) {
 
 TEST(Cinema, ThePositionRunsFromTheMomentOfSending) {
   CinemaStore state;
-  MainCinemaFrame frame = Broadcast();
+  orvessa::CinemaFrame frame = Broadcast();
   EXPECT_FALSE(state.Accept(frame, 100, 5));
   ASSERT_TRUE(state.Accept(frame, 100, 1));
   EXPECT_EQ(std::pair(state.PositionSeconds(100), state.PositionSeconds(102)), std::pair(11.0, 12.0));

@@ -23,16 +23,16 @@ class Pets : public testing::Test {
 
   WorldState world = PopulatedWorld();
   PetStore& pet = world.pet;
-  const MainPetInfo summon = Pet(401, MainPetInfo::SummonKind);
+  const orvessa::PetInfo summon = Pet(401, orvessa::PetInfo::SummonKind);
 };
 
 TEST_F(Pets, TheCompanionIsAlsoAnActor) {
-  MainPetInfo sent = Pet();
+  orvessa::PetInfo sent = Pet();
   sent.name = "Клык";
-  EXPECT_EQ(PetInfo(sent).at(99), 0x1A);  // where its name begins
+  EXPECT_EQ(packets::PetInfo(sent).at(99), 0x1A);  // where its name begins
   Take(PetStatus(sent));
   EXPECT_FALSE(pet.Active() || world.Find(Companion));
-  Take(PetInfo(sent));
+  Take(packets::PetInfo(sent));
   EXPECT_EQ(*pet.Info(), sent);
   const WorldEntity& actor = *world.Find(Companion);
   EXPECT_EQ(std::tuple(actor.name, actor.summonOwnerId, actor.destination, actor.hp),
@@ -55,13 +55,13 @@ TEST_F(Pets, TheCompanionIsAlsoAnActor) {
 }
 
 TEST_F(Pets, ANewCompanionReplacesTheOldOneWithItsInventory) {
-  Take(PetInfo(Pet()));
+  Take(packets::PetInfo(Pet()));
   const auto epoch = pet.Epoch();
   Take(PetInventoryUpdate({{ItemChange::Added, Item(9)}}));
   EXPECT_TRUE(pet.Items()->empty());
   Take(PetItemList({Item(1), Item(2)}));
   Take(PetInventoryUpdate({{ItemChange::Removed, Item(1)}}));
-  Take(PetInfo(Pet()));
+  Take(packets::PetInfo(Pet()));
   Take(SummonTime(1, 1));
   Take(PetShow(Pet()));
   Take(PetShow(summon));
@@ -69,7 +69,7 @@ TEST_F(Pets, ANewCompanionReplacesTheOldOneWithItsInventory) {
   EXPECT_EQ(std::tuple(*pet.Info(), pet.Items()->size(), pet.Epoch(), pet.ShowEpoch(), pet.ShowRevision()),
             std::tuple(Pet(), 1, epoch, epoch, 1));
 
-  Take(PetInfo(summon));
+  Take(packets::PetInfo(summon));
   Take(PetItemList({Item(1)}));
   Take(SummonTime(100, -5));
   EXPECT_FALSE(world.Find(Companion) || pet.InventoryKnown() || pet.IsCurrent(Me, epoch));
@@ -78,26 +78,26 @@ TEST_F(Pets, ANewCompanionReplacesTheOldOneWithItsInventory) {
   EXPECT_FALSE(world.Find(401) || world.OwnSummonId());
 
   WorldState nobody;
-  EXPECT_TRUE(nobody.Apply(PetInfo(Pet()), 1));
+  EXPECT_TRUE(nobody.Apply(packets::PetInfo(Pet()), 1));
   EXPECT_TRUE(nobody.Entities().empty());
 }
 
 TEST_F(Pets, WrongPacketsAreRefusedByName) {
-  const Bytes info = PetInfo(Pet());
-  MainPetInfo starved = Pet();
+  const Bytes info = packets::PetInfo(Pet());
+  orvessa::PetInfo starved = Pet();
   starved.currentFed = -5;
   Take(info);
   ExpectRefusals([&](ByteSpan packet) { world.Apply(packet, 1); },
                  {
-                     {PetInfo(Pet(Me)), "Pet cannot be local player"},
-                     {PetInfo(Pet(0)), "Pet object id"},
+                     {packets::PetInfo(Pet(Me)), "Pet cannot be local player"},
+                     {packets::PetInfo(Pet(0)), "Pet object id"},
                      {PetShow(Pet(0)), "Pet show id"},
                      {PetRemoved(Pet(1, 3)), "Pet summon type"},
                      {With(info, 6, 1000000), "Pet template id"},
                      {With(info, 90, 1), "?Pet unsupported component"},
                      {With<Byte>(info, -13, 0x42), "Pet status mask"},
                      {With(info, -4, 0), "?Pet evolution metadata unsupported"},
-                     {PetInfo(starved), "Pet negative statistic"},
+                     {packets::PetInfo(starved), "Pet negative statistic"},
                      {StatusUpdate(Companion, {{StatusAttribute::Level, 0}}), "Pet negative statistic"},
                      {PetItemList({Item(1), Item(1)}), "Pet duplicate item"},
                      {PetInventoryUpdate({{4, Item(1)}}), "Pet inventory change"},
@@ -107,7 +107,7 @@ TEST_F(Pets, WrongPacketsAreRefusedByName) {
 TEST_F(Pets, RequestsHoldOnlyForWhatThePlayerSaw) {
   InventorySkillsStore bag;
   bag.Apply(ItemList({Item(7, 2)}));
-  Take(PetInfo(Pet()));
+  Take(packets::PetInfo(Pet()));
   const auto epoch = pet.Epoch();
   const auto use = [&] { return R::Use(pet, Me, epoch, 1); };
   const auto give = [&] { return R::Give(pet, Me, epoch, bag, 7, 2); };
@@ -132,7 +132,7 @@ TEST_F(Pets, RequestsHoldOnlyForWhatThePlayerSaw) {
 TEST_F(Pets, CommandsAreTheActionsOfTheirKind) {
   InventorySkillsStore actions;
   actions.Apply(BasicActions({21, 22}));
-  Take(PetInfo(summon));
+  Take(packets::PetInfo(summon));
   const auto command = [&](PetCommand which) {
     return Outcome([&] { return R::Command(pet, Me, pet.Epoch(), actions, which, true); });
   };

@@ -32,7 +32,7 @@ TEST(Requests, HaveTheirBytes) {
       {WorldActionRequests::Restart({1, 0x20}, 4), "7d 04000000 00000000 00000000"},
       {WorldActionRequests::Answer({{7}, 0, 9}, true), "c6 07000000 01000000 09000000"},
       {WorldActionRequests::Appearing(), "3a"},
-      {MainDoorConfirmation{1140, 9}.Answer(false), "c6 74040000 00000000 09000000"},
+      {DoorConfirmation{1140, 9}.Answer(false), "c6 74040000 00000000 09000000"},
       {TargetRequests::Attack(9, a, true), "01 09000000" + atA + "01"},
       {TargetRequests::SelectOnly(0), "d0 fe00 00000000 0000"},
       {TargetRequests::ClearTarget(), "48 0100"},

@@ -69,8 +69,8 @@ WorldEntity Npc(std::int32_t id) {
   return e;
 }
 
-MainPetInfo Pet(std::int32_t id, std::int32_t kind) {
-  MainPetInfo p{.summonType = kind, .objectId = id, .templateId = 12077, .position = {1, 2, 3}, .title = "Верный"};
+PetInfo Pet(std::int32_t id, std::int32_t kind) {
+  PetInfo p{.summonType = kind, .objectId = id, .templateId = 12077, .position = {1, 2, 3}, .title = "Верный"};
   int next = 10;
   for (auto* field : {&p.heading,          &p.level,         &p.currentFed,     &p.maximumFed,
                       &p.currentLoad,      &p.maximumLoad,   &p.physicalAttack, &p.physicalDefense,
@@ -98,7 +98,7 @@ CharacterSlot Slot(std::int32_t objectId) {
           "Аэлин", {10, -20, 30}, 501, 303, 902, 704, true, true, Outfit()};
 }
 
-MainCinemaFrame Broadcast() {
+CinemaFrame Broadcast() {
   const std::string url = "https://" + Deployment::Current().publicWebHost + "/tv/one.mp4?x=1";
   return {"0f8fad5b-d9cb-469f-a165-70867728950E", "one_1.a-b", url, "playing", 7, 10000, 12000, 800};
 }

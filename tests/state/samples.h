@@ -26,10 +26,10 @@ inline constexpr std::int32_t Me = 100, Other = 200, Wolf = 300, Companion = 400
 
 WorldEntity Player(std::int32_t id);
 WorldEntity Npc(std::int32_t id);
-MainPetInfo Pet(std::int32_t id = Companion, std::int32_t kind = MainPetInfo::PetKind);
+PetInfo Pet(std::int32_t id = Companion, std::int32_t kind = PetInfo::PetKind);
 InventoryItem Item(std::int32_t objectId, std::int64_t count = 1);
 CharacterSlot Slot(std::int32_t objectId);
-MainCinemaFrame Broadcast();
+CinemaFrame Broadcast();
 WeatherTimeline Forecast();
 
 // A world with Me, Other and Wolf.

@@ -54,7 +54,7 @@ TEST(WireBytes, OfTheWorld) {
   WorldState world = PopulatedWorld();
   WorldEntity enemy = Player(Other);
   enemy.relation = 0x200000001, enemy.attackable = true;
-  MainDoorPacket door{.objectId = Gate, .permanentId = 24, .hp = 5, .maxHp = 9, .closed = true};
+  DoorPacket door{.objectId = Gate, .permanentId = 24, .hp = 5, .maxHp = 9, .closed = true};
   door.meshIndex = 2, door.damageGrade = 3;
   GroundItem lying{700, 57, 0, 3, 5};
   lying.stackable = true, lying.position = A;
@@ -132,7 +132,7 @@ TEST(WireBytes, OfWholeActors) {
                     summon = "00 2800 15c340fa10" + npcHead + "00 00 00000000" + npcHealth + "00 'Волк' 00" + npcClan +
                              "00 01";
   WorldEntity pet = Npc(Wolf);
-  pet.summonType = MainPetInfo::PetKind;
+  pet.summonType = orvessa::PetInfo::PetKind;
   const std::vector<Pinned> cases{
       {CharacterSelected(Player(Me), 700),
        "0b 'Аэлин😀'" + MyId + "'Страж' 00000000 3d000000 00000000 01000000 04000000 35000000 01000000" + place +
@@ -236,7 +236,7 @@ TEST(WireBytes, OfTheCompanion) {
 TEST(WireBytes, OfCombat) {
   WorldState world = PopulatedWorld();
   CombatStore combat(Me);
-  MainCombatPresentation presentation;
+  CombatPresentation presentation;
   PlayerEffectsStore effects;
   PartyEffectsStore party;
   PlayerConditionsStore conditions;
@@ -263,7 +263,7 @@ TEST(WireBytes, OfCombat) {
                                                                  "0000 0000" + AtB + "00000000 00000000 ffffffff"},
           {SkillLaunch({Me, 9, 3, {Wolf, Me}}), "54 00000000" + MyId + "09000000 03000000 02000000" + WolfId + MyId},
           {SkillCancel(Me), "49" + MyId},
-          {Gauge({Me, MainCombatGauge::Breath, 5, 9}), "6b" + MyId + "02000000 05000000 09000000"},
+          {Gauge({Me, CombatGauge::Breath, 5, 9}), "6b" + MyId + "02000000 05000000 09000000"},
           {AbnormalVisuals(Wolf, {21}), "fe 5901" + WolfId + "00000000 01000000 1500"},
           {Begin(CombatOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(), "4b" + MyId + "00000000 0100 0500"},
           {PlayerEffects(buffs), "85 0300" + buffRecords},
@@ -301,7 +301,7 @@ TEST(WireBytes, OfItemsAndSkills) {
           {ShortcutDeleted(7), "46 07000000 00000000"},
           {MacroSaved(macro), "e8 01 01000000 01 01 01000000 'Бой' '' 'Б' 02000000 01 01 04 03000000 05 'a'"},
           {MacroDeleted(1), "e8 00 01000000 00 01"},
-          {AutoPlaySettings({16, true, false, 4, true, 70, 30, false, 2}),
+          {packets::AutoPlaySettings({16, true, false, 4, true, 70, 30, false, 2}),
            "fe 2002 1000 01 00 0400 01 46000000 1e000000 00 02"},
       });
 }
@@ -315,23 +315,24 @@ TEST(WireBytes, OfMessagesAndSurroundings) {
                 {Chat({Me, 2, 0, 1, 7, 3, 40, "Я", "Да", true}),
                  "4a" + MyId + "02000000 'Я' ffffffff 'Да' 00 28 00 01 01 0700 00 03000000"}});
   ExpectPinned([&](ByteSpan packet) { return chat.ApplySystem(packet) != nullptr; },
-               {{SystemMessage({35,
-                                {{.type = Argument::Text, .text = "a"},
-                                 {.type = Argument::Number, .number = -1},
-                                 {Argument::Npc, 5},
-                                 {Argument::Item, 57},
-                                 {Argument::Skill, 3, 2, 1},
-                                 {.type = Argument::Position, .position = A}}}),
+               {{packets::SystemMessage({35,
+                                         {{.type = Argument::Text, .text = "a"},
+                                          {.type = Argument::Number, .number = -1},
+                                          {Argument::Npc, 5},
+                                          {Argument::Item, 57},
+                                          {Argument::Skill, 3, 2, 1},
+                                          {.type = Argument::Position, .position = A}}}),
                  "62 2300 06 00 'a' 01 ffffffff 02 05000000 03 39000000 04 03000000 0200 0100 07" + AtA}});
   ExpectPinned([](ByteSpan packet) { return bool(ScreenMessage::Parse(packet)); },
                {{ScreenText({1, 2, 3, true, false, true, 9, "Осада"}),
                  "fe 3900 01000000 02000000 03000000 01000000 00000000" + Zeros(8) + "01000000 09000000" + Zeros(8) +
                      "'Осада'"}});
-  ExpectPinned([](ByteSpan packet) { return MainPlaySound::Decode(packet).name == "horn"; },
-               {{PlaySound({2, "horn", true, Wolf, A, 9}), "9e 02000000 'horn' 01000000" + WolfId + AtA + "09000000"}});
   ExpectPinned(
-      [](ByteSpan packet) { return bool(MainCinemaFrame::TryRead(packet)); },
-      {{CinemaFrame({.session = "0f8fad5b-d9cb-469f-a165-70867728950e", .status = "stopped", .revision = 7}),
+      [](ByteSpan packet) { return orvessa::PlaySound::Decode(packet).name == "horn"; },
+      {{packets::PlaySound({2, "horn", true, Wolf, A, 9}), "9e 02000000 'horn' 01000000" + WolfId + AtA + "09000000"}});
+  ExpectPinned(
+      [](ByteSpan packet) { return bool(orvessa::CinemaFrame::TryRead(packet)); },
+      {{packets::CinemaFrame({.session = "0f8fad5b-d9cb-469f-a165-70867728950e", .status = "stopped", .revision = 7}),
         "19 00000000 '<html><body><!--DUNMARTV/1\nsession=0f8fad5b-d9cb-469f-a165-70867728950e\nrevision=7\n"
         "status=stopped\ntrack=\npositionMs=0\ndurationMs=0\nurl=\nvolume=0\n--></body></html>' 00000000 00000000 "
         "00"}});

@@ -97,17 +97,17 @@ TEST_F(World, OnlySomePacketsAddTheirActor) {
 
 TEST_F(World, AFullWorldRefusesNewActorsAndChangesNothing) {
   for (std::int32_t id = 1000; world.Entities().size() < 10000; ++id) world.Entity(id);
-  const MainWorldLifecycle lifecycle = world.lifecycle;
+  const WorldLifecycle lifecycle = world.lifecycle;
   const PetStore pet = world.pet;
   for (const Bytes& packet :
-       {NpcInfo(Npc(9)), StatusUpdate(9, {}), Die({9}), Teleport(9, {1, 1, 1}, 0), PetInfo(Pet())}) {
+       {NpcInfo(Npc(9)), StatusUpdate(9, {}), Die({9}), Teleport(9, {1, 1, 1}, 0), packets::PetInfo(Pet())}) {
     Refuses({{packet, "World entity limit"}});
   }
   EXPECT_TRUE(world.lifecycle == lifecycle && world.pet == pet);
   Take(Die({Wolf}));
   Take(DeleteObject(Wolf));
-  Take(PetInfo(Pet()));
-  Take(PetInfo(Pet(401)));  // replaces the first pet
+  Take(packets::PetInfo(Pet()));
+  Take(packets::PetInfo(Pet(401)));  // replaces the first pet
   EXPECT_TRUE(world.Find(401));
 }
 
@@ -178,7 +178,7 @@ TEST_F(World, MountsAndCubicsCountOnlyRealChanges) {
 
 TEST_F(World, DeathRevivalAndTeleportReachTheActor) {
   Take(Confirmation({1141}, 5000, Gate));
-  EXPECT_EQ(world.doorConfirmation, (MainDoorConfirmation{1141, Gate, 5000}));
+  EXPECT_EQ(world.doorConfirmation, (DoorConfirmation{1141, Gate, 5000}));
   EXPECT_FALSE(world.lifecycle.Confirmation());
   Take(Die({Wolf}));
   EXPECT_TRUE(world.doorConfirmation);
@@ -213,7 +213,7 @@ TEST_F(World, ItemsLieOnTheGroundUntilTheyArePickedUp) {
 }
 
 TEST_F(World, DismissingAnOldQuestionKeepsTheNewOne) {
-  const MainSystemMessage message{1510, {{.text = "Аэлин"}}};
+  const orvessa::SystemMessage message{1510, {{.text = "Аэлин"}}};
   Take(Confirmation({1139}, 0, 0));
   const auto old = world.lifecycle.Confirmation();
   Take(Confirmation(message, 30000, Other));
@@ -227,18 +227,18 @@ TEST_F(World, DismissingAnOldQuestionKeepsTheNewOne) {
 }
 
 TEST_F(World, ADoorCountsItsOpeningsAndClosings) {
-  MainDoorPacket door{.objectId = Gate, .permanentId = 24, .meshIndex = 2, .closed = true, .enemy = true};
+  DoorPacket door{.objectId = Gate, .permanentId = 24, .meshIndex = 2, .closed = true, .enemy = true};
   Take(StaticObject(door), 1);
   Take(DoorStatus(door), 2);
   const WorldEntity& gate = *world.Find(Gate);
-  EXPECT_EQ(gate.door, (MainDoorState{24, 2, 0, 1, true, true, true, true, false, 1, 1}));
+  EXPECT_EQ(gate.door, (DoorState{24, 2, 0, 1, true, true, true, true, false, 1, 1}));
   EXPECT_TRUE(gate.attackable && !gate.dead);
   door.closed = false, door.maxHp = 1000, door.damageGrade = 6;
   Take(DoorStatus(door), 3);
-  EXPECT_EQ(gate.door, (MainDoorState{24, 2, 6, 1, true, false, true, true, false, 3, 2}));
+  EXPECT_EQ(gate.door, (DoorState{24, 2, 6, 1, true, false, true, true, false, 3, 2}));
   EXPECT_TRUE(gate.dead);
   Take(DoorBinding(Gate, 25));
-  EXPECT_EQ(gate.door, MainDoorState{25});
+  EXPECT_EQ(gate.door, DoorState{25});
 }
 
 TEST_F(World, WrongEventsAreRefusedByName) {

@@ -13,7 +13,7 @@ namespace orvessa {
 namespace {
 
 using Parent = ToolkitUI::Parent;
-using Status = MainQuestJournalStatus;
+using Status = QuestJournalStatus;
 
 std::string StatusLabel(Status status) {
   return status == Status::Started     ? L::T("Выполняется")
@@ -61,7 +61,7 @@ void QuestJournalWindow::Build(const ToolkitWindow& window) {
   window.PutBeforeCross(refresh);
 
   const QuestCatalog* catalog = CurrentCatalog<QuestCatalog>();
-  const MainQuestJournalEntry* quest = journal.Find(selectedQuest);
+  const QuestJournalEntry* quest = journal.Find(selectedQuest);
   const QuestDefinition* offer = catalog && selectedOffer ? catalog->Find(selectedOffer) : nullptr;
   const auto offers = catalog ? QuestOffers(*catalog, journal, Taker()) : std::vector<const QuestDefinition*>();
   if (journal.SnapshotKnown() && !quest && !offer) BuildTabs(window, int(offers.size()));
@@ -84,7 +84,7 @@ void QuestJournalWindow::Build(const ToolkitWindow& window) {
 
 void QuestJournalWindow::BuildTabs(const ToolkitWindow& window, int offers) {
   const auto count = [this](Status status) {
-    return std::ranges::count(journal.Entries(), status, &MainQuestJournalEntry::status);
+    return std::ranges::count(journal.Entries(), status, &QuestJournalEntry::status);
   };
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       window.body,
@@ -108,10 +108,10 @@ Ref<Label> QuestJournalWindow::BuildCard(Parent list, std::string_view name, std
 
 void QuestJournalWindow::BuildEntries(Parent view) {
   const Status wanted = tab == Tab::Completed ? Status::Completed : Status::Started;
-  std::vector<MainQuestJournalEntry> shown;
+  std::vector<QuestJournalEntry> shown;
   std::ranges::copy_if(journal.Entries(), std::back_inserter(shown),
-                       [wanted](const MainQuestJournalEntry& quest) { return quest.status == wanted; });
-  std::ranges::sort(shown, {}, &MainQuestJournalEntry::clientQuestId);
+                       [wanted](const QuestJournalEntry& quest) { return quest.status == wanted; });
+  std::ranges::sort(shown, {}, &QuestJournalEntry::clientQuestId);
   if (shown.empty()) {
     ToolkitUI::EmptyState(view,
                           wanted == Status::Started ? L::T("Нет активных заданий") : L::T("Нет завершённых заданий"),
@@ -120,7 +120,7 @@ void QuestJournalWindow::BuildEntries(Parent view) {
   }
   const Ref<Element> list = ToolkitUI::Box(view, "quest-list");
   const QuestCatalog* catalog = CurrentCatalog<QuestCatalog>();
-  for (const MainQuestJournalEntry& quest : shown)
+  for (const QuestJournalEntry& quest : shown)
     BuildCard(list, Concat("quest-journal-row-", quest.clientQuestId), QuestTitle(catalog, quest.clientQuestId),
               wanted == Status::Completed ? L::T("Завершено") : Concat(L::T("Этап "), quest.stage),
               [this, id = quest.clientQuestId] { SelectQuest(id); });
@@ -144,7 +144,7 @@ Ref<Element> QuestJournalWindow::BuildHeader(Parent view, std::string_view back,
 
 // ---- One quest of the journal
 
-void QuestJournalWindow::BuildDetails(Parent view, const MainQuestJournalEntry& quest) {
+void QuestJournalWindow::BuildDetails(Parent view, const QuestJournalEntry& quest) {
   const QuestCatalog* catalog = CurrentCatalog<QuestCatalog>();
   const QuestDefinition* definition = catalog ? catalog->Find(quest.clientQuestId) : nullptr;
   const QuestStageDefinition* stage = definition ? definition->Stage(quest.stage) : nullptr;
@@ -171,7 +171,7 @@ void QuestJournalWindow::BuildDetails(Parent view, const MainQuestJournalEntry& 
   if (started) BuildAbort(view, quest);
 }
 
-void QuestJournalWindow::BuildGoal(Parent view, const MainQuestJournalEntry& quest, const QuestStageDefinition& stage) {
+void QuestJournalWindow::BuildGoal(Parent view, const QuestJournalEntry& quest, const QuestStageDefinition& stage) {
   const Ref<Element> goal = ToolkitUI::Box(view, "modal-notice quest-detail-goal");
   ToolkitUI::Text(goal, stage.title.empty() ? L::T("Текущая цель") : stage.title,
                   "modal-notice-title quest-detail-goal-title")
@@ -193,7 +193,7 @@ void QuestJournalWindow::BuildGoal(Parent view, const MainQuestJournalEntry& que
                         .enabled = CanTeleport(quest)});
 }
 
-void QuestJournalWindow::BuildAbort(Parent view, const MainQuestJournalEntry& quest) {
+void QuestJournalWindow::BuildAbort(Parent view, const QuestJournalEntry& quest) {
   const std::int32_t id = quest.clientQuestId;
   const bool allowed = Online() && !teleport.Pending() && journal.CanAbort(id);
   if (!reviewsAbort) {

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-using Status = MainQuestJournalStatus;
+using Status = QuestJournalStatus;
 
 QuestJournalWindow::QuestJournalWindow(WindowSlot& slot, QuestNavigation& navigation, TeleportWindow& teleports,
                                        SocialRecords& social)
@@ -49,7 +49,7 @@ bool QuestJournalWindow::Apply(const WorldPacket& packet) {
 
 void QuestJournalWindow::ObserveNotification() {
   if (std::exchange(notificationSeen, journal.NotificationRevision()) == journal.NotificationRevision()) return;
-  const bool progressed = journal.LastNotification()->kind == MainQuestNotificationKind::Progressed;
+  const bool progressed = journal.LastNotification()->kind == QuestNotificationKind::Progressed;
   (progressed ? progressWanted : journalWanted) = true;
   followUpAt = Now() + FollowUpDelaySeconds;
 }
@@ -146,7 +146,7 @@ Task<> QuestJournalWindow::ConfirmAbort(std::int32_t clientQuestId) {
   if (co_await Send(senders::AbortQuest, clientQuestId)) journal.AbortSendUncertain(clientQuestId);
 }
 
-bool QuestJournalWindow::CanTeleport(const MainQuestJournalEntry& quest) const {
+bool QuestJournalWindow::CanTeleport(const QuestJournalEntry& quest) const {
   const QuestCatalog* catalog = CurrentCatalog<QuestCatalog>();
   const QuestStageDefinition* stage = catalog ? catalog->Stage(quest.clientQuestId, quest.stage) : nullptr;
   const WorldEntity* player = Stores().world.Player();
@@ -155,7 +155,7 @@ bool QuestJournalWindow::CanTeleport(const MainQuestJournalEntry& quest) const {
 }
 
 Task<> QuestJournalWindow::ConfirmTeleport(std::int32_t clientQuestId) {
-  const MainQuestJournalEntry* quest = journal.Find(clientQuestId);
+  const QuestJournalEntry* quest = journal.Find(clientQuestId);
   if (slot.Window() != GameWindowKind::Quests || selectedQuest != clientQuestId || !quest || !CanTeleport(*quest))
     co_return;
   reviewsAbort = false;

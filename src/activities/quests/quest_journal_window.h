@@ -37,7 +37,7 @@ class QuestJournalWindow final : public GameWindow {
   void SelectOffer(int questId);
   QuestTaker Taker() const;
   void ObserveNotification();
-  bool CanTeleport(const MainQuestJournalEntry& quest) const;
+  bool CanTeleport(const QuestJournalEntry& quest) const;
   Task<> Refresh();
   Task<> ConfirmAbort(std::int32_t clientQuestId);
   Task<> ConfirmTeleport(std::int32_t clientQuestId);
@@ -45,9 +45,9 @@ class QuestJournalWindow final : public GameWindow {
 
   void BuildTabs(const ToolkitWindow& window, int offers);
   void BuildEntries(ToolkitUI::Parent view);
-  void BuildDetails(ToolkitUI::Parent view, const MainQuestJournalEntry& quest);
-  void BuildGoal(ToolkitUI::Parent view, const MainQuestJournalEntry& quest, const QuestStageDefinition& stage);
-  void BuildAbort(ToolkitUI::Parent view, const MainQuestJournalEntry& quest);
+  void BuildDetails(ToolkitUI::Parent view, const QuestJournalEntry& quest);
+  void BuildGoal(ToolkitUI::Parent view, const QuestJournalEntry& quest, const QuestStageDefinition& stage);
+  void BuildAbort(ToolkitUI::Parent view, const QuestJournalEntry& quest);
   void BuildOffers(ToolkitUI::Parent view, const std::vector<const QuestDefinition*>& offers);
   void BuildOfferDetails(ToolkitUI::Parent view, const QuestDefinition& quest);
   Ref<Element> BuildHeader(ToolkitUI::Parent view, std::string_view back, std::string_view title,

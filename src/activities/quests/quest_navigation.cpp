@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-using Status = MainQuestJournalStatus;
+using Status = QuestJournalStatus;
 
 constexpr std::string_view QuestPrefix = "quest:", OfferPrefix = "questnpc:";
 
@@ -46,15 +46,15 @@ void QuestNavigation::MarkQuests() {
   if (const auto offer = IdBehind(OfferPrefix, offerMarker); offer && QuestOfferIsTaken(journal, *offer))
     RemoveOfferMarker();
 
-  std::vector<MainQuestJournalEntry> started;
+  std::vector<QuestJournalEntry> started;
   std::ranges::copy_if(journal.Entries(), std::back_inserter(started),
-                       [](const MainQuestJournalEntry& quest) { return quest.status == Status::Started; });
-  std::ranges::sort(started, {}, [this](const MainQuestJournalEntry& quest) {
+                       [](const QuestJournalEntry& quest) { return quest.status == Status::Started; });
+  std::ranges::sort(started, {}, [this](const QuestJournalEntry& quest) {
     return std::pair(quest.clientQuestId != tracked, quest.clientQuestId);
   });
   if (started.empty() || started.front().clientQuestId != tracked) tracked = 0;
   if (started.size() > MaximumMarkers) started.resize(MaximumMarkers);
-  for (const MainQuestJournalEntry& quest : started) {
+  for (const QuestJournalEntry& quest : started) {
     const QuestStageDefinition* stage = markedWith ? markedWith->Stage(quest.clientQuestId, quest.stage) : nullptr;
     if (!stage || !stage->located) continue;
     std::string id = Concat(QuestPrefix, quest.clientQuestId);
@@ -78,7 +78,7 @@ void QuestNavigation::RemoveOfferMarker() {
 }
 
 void QuestNavigation::ShowQuest(std::int32_t clientQuestId) {
-  const MainQuestJournalEntry* quest = journal.Find(clientQuestId);
+  const QuestJournalEntry* quest = journal.Find(clientQuestId);
   if (!quest || quest->status != Status::Started) return;
   tracked = clientQuestId;
   MarkQuests();

@@ -12,9 +12,9 @@ std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, con
                                                 QuestTaker taker) {
   if (taker.level < 1 || !journal.SnapshotKnown()) return {};
   std::unordered_set<int> taken, cleared;
-  for (const MainQuestJournalEntry& entry : journal.Entries()) {
+  for (const QuestJournalEntry& entry : journal.Entries()) {
     taken.insert(QuestCatalog::ServerId(entry.clientQuestId));
-    if (entry.status == MainQuestJournalStatus::Completed) cleared.insert(QuestCatalog::ServerId(entry.clientQuestId));
+    if (entry.status == QuestJournalStatus::Completed) cleared.insert(QuestCatalog::ServerId(entry.clientQuestId));
   }
   std::vector<const QuestDefinition*> offers;
   for (const QuestDefinition& quest : catalog.All()) {
@@ -30,7 +30,7 @@ std::vector<const QuestDefinition*> QuestOffers(const QuestCatalog& catalog, con
 }
 
 bool QuestOfferIsTaken(const QuestJournalStore& journal, int questId) {
-  return std::ranges::any_of(journal.Entries(), [questId](const MainQuestJournalEntry& entry) {
+  return std::ranges::any_of(journal.Entries(), [questId](const QuestJournalEntry& entry) {
     return QuestCatalog::ServerId(entry.clientQuestId) == questId;
   });
 }

@@ -45,7 +45,7 @@ class FavoritePlaces {
   void Add(int id);
 
   Owner owner;
-  MainTeleportFavorites server;
+  TeleportFavorites server;
   std::optional<std::vector<int>> ids;
   std::map<int, bool> changes;
   std::int64_t revision = 0;

@@ -79,7 +79,7 @@ bool WorldEmblems::EmblemInUse(std::int32_t crestId) const {
 
 void WorldEmblems::Observe(ByteSpan packet) {
   if (packet.size() <= 4) return;
-  if (MainPledgeEmblemAssembler::IsChunk(packet)) {
+  if (PledgeEmblemAssembler::IsChunk(packet)) {
     emblems.Begin(client.session, client.selectedAccountWorld);
     emblems.Accept(packet);
     return;

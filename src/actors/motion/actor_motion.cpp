@@ -158,8 +158,8 @@ void ActorMotion::ObserveMotionPresentation(const WorldPacket& packet) {
     case WorldOpcode::MoveToTarget:
     case WorldOpcode::StopMove:
     case WorldOpcode::ValidateLocation: {
-      const std::optional<MainWorldMovement> decoded = world.TryLastMovement(bytes);
-      ObserveMovement(decoded ? *decoded : MainWorldMovement::TryRead(bytes).value());
+      const std::optional<WorldMovement> decoded = world.TryLastMovement(bytes);
+      ObserveMovement(decoded ? *decoded : WorldMovement::TryRead(bytes).value());
       break;
     }
     case WorldOpcode::StartRotation:
@@ -188,7 +188,7 @@ void ActorMotion::ObserveMotionPresentation(const WorldPacket& packet) {
     trace.ServerUpdate(bytes[0], packet.age);
 }
 
-void ActorMotion::ObserveMovement(const MainWorldMovement& movement) {
+void ActorMotion::ObserveMovement(const WorldMovement& movement) {
   const int id = movement.objectId;
   if (IsPlayer(id) && movement.opcode == WorldOpcode::MoveToTarget) actors.control->ObservePlayerPawnApproach();
   const WorldEntity* actor = client.stores.world.Find(id);

@@ -11,7 +11,7 @@ namespace orvessa {
 
 struct ActorState;
 struct ClientState;
-struct MainWorldMovement;
+struct WorldMovement;
 struct ShownActor;
 struct WorldEntity;
 
@@ -55,7 +55,7 @@ class ActorMotion {
 
  private:
   bool IsPlayer(int id) const;
-  void ObserveMovement(const MainWorldMovement& movement);
+  void ObserveMovement(const WorldMovement& movement);
   void LogLocalFacing(int opcode, bool retained);
 
   const Engine& engine;

@@ -52,8 +52,8 @@ void CombatSounds::OnAttack(const ServerAttack& attack, double at) {
   const WorldEntity* attacker = Living(attack.attackerId);
   if (!attacker) return;
   const auto kind = attacker->combatVisuals ? attacker->combatVisuals->attackKind : AttackPresentationKind::Simple;
-  const auto landing = [&, interval = MainCombatPresentation::AttackSeconds(*attacker)](int hit) {
-    return at + MainCombatPresentation::AttackHitSeconds(interval, kind, hit);
+  const auto landing = [&, interval = CombatPresentation::AttackSeconds(*attacker)](int hit) {
+    return at + CombatPresentation::AttackHitSeconds(interval, kind, hit);
   };
   const GameAudioBindings::Actor &own = AudioActor(*attacker), *weapon = bindings->Weapon(AudioWeapon(*attacker));
   const std::optional<Clips>& swings = weapon && weapon->attack ? weapon->attack : own.attack;
@@ -80,7 +80,7 @@ void CombatSounds::OnAttack(const ServerAttack& attack, double at) {
 void CombatSounds::OnUse(const ServerSkillUse& use, double at) {
   const WorldEntity* caster = Living(use.casterId);
   if (!caster) return;
-  const ShotVisualKind shot = MainShotVisuals::FromSkill(use.skillId);
+  const ShotVisualKind shot = ShotVisuals::FromSkill(use.skillId);
   if (shot != ShotVisualKind::None && use.targetId == use.casterId && use.hitMilliseconds == 0)
     return cues.QueueAudio(shot == ShotVisualKind::Soulshot ? SoundNames::SoulshotCast : SoundNames::SpiritshotCast,
                            {.actor = use.casterId, .due = at, .volume = ShotVolume});

@@ -141,7 +141,7 @@ void GameAudio::PauseGameAudio(bool paused) {
 
 bool GameAudio::ApplyAudioPacket(const WorldPacket& packet) {
   if (PacketKey(packet.bytes) != MessageOpcode::PlaySound) return false;
-  const MainPlaySound sound = MainPlaySound::Decode(packet.bytes);
+  const PlaySound sound = PlaySound::Decode(packet.bytes);
   if (GameAudioPlayback* sounds = EnsureGameAudio()) sounds->Observe(sound, packet.age);
   return true;
 }

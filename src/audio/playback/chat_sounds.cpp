@@ -101,7 +101,7 @@ std::optional<ChatSoundKind> ChatSounds::KindOf(int channel) {
   return found == Kinds.end() ? std::nullopt : std::optional(ChatSoundKind(found - Kinds.begin()));
 }
 
-bool ChatSounds::Observe(const MainChatMessage& message, int selfId, double packetAgeSeconds) {
+bool ChatSounds::Observe(const ChatMessage& message, int selfId, double packetAgeSeconds) {
   const std::optional<ChatSoundKind> kind = KindOf(message.channel);
   const bool isOwn = (selfId != 0 && message.objectId == selfId) || message.name.starts_with(OwnEcho);
   if (!kind || message.system || message.systemMessageId > 0 || isOwn || packetAgeSeconds > StaleSeconds ||

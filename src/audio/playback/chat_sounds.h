@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-struct MainChatMessage;
+struct ChatMessage;
 
 enum class ChatSoundKind { Whisper, Party, Clan, Alliance };
 
@@ -30,7 +30,7 @@ class ChatSounds {
   static std::optional<ChatSoundKind> KindOf(int channel);
 
   // Returns whether a sound was played for the line.
-  static bool Observe(const MainChatMessage& message, int selfId, double packetAgeSeconds);
+  static bool Observe(const ChatMessage& message, int selfId, double packetAgeSeconds);
   // Plays the sound even if its kind is switched off.
   static void Preview(ChatSoundKind kind) { Play(Sound(kind), Volume(kind)); }
   static void Play(int choice, float level);

@@ -80,8 +80,8 @@ Key GameAudioPlayback::Play(const GameSound& wanted) {
   return Begin(sound, spatial, PriorityOf(sound), 0);
 }
 
-void GameAudioPlayback::Observe(const MainPlaySound& sound, double age) {
-  const bool isMusic = sound.type == MainPlaySound::MusicType;
+void GameAudioPlayback::Observe(const PlaySound& sound, double age) {
+  const bool isMusic = sound.type == PlaySound::MusicType;
   Begin({.name = sound.name,
          .channel = isMusic ? Music : ChannelOf(sound.name),
          .at = SoundPlace(sound.position),

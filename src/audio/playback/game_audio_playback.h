@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-struct MainPlaySound;
+struct PlaySound;
 
 // A sound to be played. `name` is read only during the call.
 struct GameSound {
@@ -39,7 +39,7 @@ class GameAudioPlayback final : public MainTasks {
   // Returns 0 if the sound was not started. Music on a silent channel waits until the player turns the channel on.
   Key Play(const GameSound& sound);
   // Plays a sound that the server ordered `age` seconds ago.
-  void Observe(const MainPlaySound& sound, double age);
+  void Observe(const PlaySound& sound, double age);
   // Also true while the sound is still being loaded.
   bool IsPlaying(Key key) const;
   bool MusicPlaying() const { return music.key != 0; }

@@ -48,9 +48,8 @@ void WireAudio(ClientFeatures& f) {
   f.wires.push_back(f.regionEntry.PlayerTeleported.Subscribe([&] { game.ResetGameAudio(); }));
   f.wires.push_back(
       f.actorFeatures->clips.NpcClipStarted.Subscribe(std::bind_front(&GameAudio::QueueAnimationSounds, &game)));
-  f.wires.push_back(f.windows->Get<ChatLines>().LineReceived.Subscribe([&f](const MainChatMessage& line, double age) {
-    ChatSounds::Observe(line, f.client.stores.world.PlayerId(), age);
-  }));
+  f.wires.push_back(f.windows->Get<ChatLines>().LineReceived.Subscribe(
+      [&f](const ChatMessage& line, double age) { ChatSounds::Observe(line, f.client.stores.world.PlayerId(), age); }));
   f.audio->voice.otherEndpoint = [&sandbox = f.sandbox]() -> std::optional<VoiceEndpoint> {
     if (!sandbox.IsVisited()) return {};
     return VoiceEndpoint{SandboxServers::Host(), sandbox.Servers()->VoicePort()};

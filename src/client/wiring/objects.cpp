@@ -25,7 +25,7 @@ void WireObjects(ClientFeatures& f) {
     return objects.ships.PresentPassenger(actor, shown);
   };
   f.actorPass.isFishing = [&store = objects.fishing.store](int id) {
-    const MainFishingActor* actor = store.Actor(id);
+    const FishingActor* actor = store.Actor(id);
     return actor && (actor->lineCast || store.Now() - actor->motionSeconds < FishingSeconds);
   };
   f.actorPass.tryAnimateFishing = std::bind_front(&Fishing::TryAnimateFishing, &objects.fishing);

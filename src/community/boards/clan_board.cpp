@@ -60,7 +60,7 @@ Ref<ui::Button> GlyphButton(ToolkitUI& toolkit, ToolkitUI::Parent parent, std::s
 
 }  // namespace boards
 
-const MainClanAuthority* ClanBoard::Authority() const {
+const ClanAuthority* ClanBoard::Authority() const {
   const WorldEntity* player = Stores().world.Player();
   const std::int32_t clan = ClanId();
   return player && player->clanAuthority && clan >= 1 && player->clanAuthority->clanId == clan
@@ -82,7 +82,7 @@ Ref<ui::Button> ClanBoard::ArmedButton(ToolkitUI::Parent parent, std::string_vie
 }
 
 void ClanBoard::ClanKey(ViewKey& key) const {
-  const MainClanAuthority* authority = Authority();
+  const ClanAuthority* authority = Authority();
   key.Add(ClanId(), authority ? authority->privileges : 0, authority && authority->leader, press.Armed(Now()),
           Online());
 }

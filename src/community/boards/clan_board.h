@@ -48,7 +48,7 @@ class ClanBoard : public GameWindow {
  protected:
   std::int32_t ClanId() const { return Stores().social.OwnClanId(Stores().world); }
   // Null without a clan, and until the server has sent the rights.
-  const MainClanAuthority* Authority() const;
+  const ClanAuthority* Authority() const;
   bool Allows(std::int32_t privilege) const { return Authority() && Authority()->Allows(privilege); }
   bool Leads() const { return Authority() && Authority()->leader; }
 

@@ -26,7 +26,7 @@ void ClanInvitations::Observe() {
 
 void ClanInvitations::Reset() { ui.open.clanInvitation = false; }
 
-Task<> ClanInvitations::AnswerClanInvitation(Snapshot<MainClanInvitation> expected, bool accepted) {
+Task<> ClanInvitations::AnswerClanInvitation(Snapshot<ClanInvitation> expected, bool accepted) {
   if (!Online() || !State().CanAnswer(expected)) co_return;
   const auto ticket = State().Begin(expected, accepted, Now());
   if (const auto failure = co_await Send(senders::AnswerClan, accepted)) {
@@ -36,7 +36,7 @@ Task<> ClanInvitations::AnswerClanInvitation(Snapshot<MainClanInvitation> expect
   }
 }
 
-Task<> ClanInvitations::AnswerAllyInvitation(Snapshot<MainAllyInvitation> expected, bool accepted) {
+Task<> ClanInvitations::AnswerAllyInvitation(Snapshot<AllyInvitation> expected, bool accepted) {
   if (!expected || expected != AllyPrompt()) co_return;
   accepted &= Now() < relations.InvitationDeadline();
   relations.store.ClearInvitation();
@@ -55,7 +55,7 @@ Task<> ClanInvitations::SendAllyAnswer(bool accepted) {
 
 void ClanInvitations::Build(ToolkitUI::Parent layer) {
   if (!State().Visible()) return BuildAllyPrompt(layer, AllyPrompt());
-  const Snapshot<MainClanInvitation> prompt = State().Prompt();
+  const Snapshot<ClanInvitation> prompt = State().Prompt();
   const ToolkitUI::Press close = [this, prompt] {
     prompt ? AnswerClanInvitation(prompt, false).Detach() : State().DismissStatus();
   };
@@ -75,7 +75,7 @@ void ClanInvitations::Build(ToolkitUI::Parent layer) {
   }
 }
 
-void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapshot<MainClanInvitation>& prompt) {
+void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapshot<ClanInvitation>& prompt) {
   InvitationHeading(window.body, {.glyph = "crest",
                                   .player = prompt->inviterName,
                                   .detail = L::F("Приглашает тебя в клан «{0}».", prompt->clanName)});
@@ -88,7 +88,7 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
                        {.name = "clan-invitation-accept", .kind = ButtonKind::Accept, .enabled = enabled});
 }
 
-void ClanInvitations::BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<MainAllyInvitation>& prompt) {
+void ClanInvitations::BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<AllyInvitation>& prompt) {
   const ToolkitWindow window = slot.toolkit.Window(layer, L::T("Приглашение в альянс"),
                                                    [this, prompt] { AnswerAllyInvitation(prompt, false).Detach(); });
   BuildInvitation(slot, window,

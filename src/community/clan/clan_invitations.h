@@ -20,15 +20,15 @@ class ClanInvitations final : public WindowFeature {
 
  private:
   ClanInvitationStore& State() const { return Stores().social.clanInvitation; }
-  const Snapshot<MainAllyInvitation>& AllyPrompt() const { return relations.store.Invitation(); }
+  const Snapshot<AllyInvitation>& AllyPrompt() const { return relations.store.Invitation(); }
   bool Visible() const { return State().Visible() || AllyPrompt(); }
   void Observe() override;
   void Reset() override;
   void Build(ToolkitUI::Parent layer);
-  void BuildClanPrompt(const ToolkitWindow& window, const Snapshot<MainClanInvitation>& prompt);
-  void BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<MainAllyInvitation>& prompt);
-  Task<> AnswerClanInvitation(Snapshot<MainClanInvitation> expected, bool accepted);
-  Task<> AnswerAllyInvitation(Snapshot<MainAllyInvitation> expected, bool accepted);
+  void BuildClanPrompt(const ToolkitWindow& window, const Snapshot<ClanInvitation>& prompt);
+  void BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<AllyInvitation>& prompt);
+  Task<> AnswerClanInvitation(Snapshot<ClanInvitation> expected, bool accepted);
+  Task<> AnswerAllyInvitation(Snapshot<AllyInvitation> expected, bool accepted);
   Task<> SendAllyAnswer(bool accepted);
 
   UiState& ui;

@@ -44,9 +44,9 @@ void ClanManagement::Key(ViewKey& key) const {
   key.Add(store.Revision(), sending, notice, review ? reviews : 0, Online());
 }
 
-Task<> ClanManagement::Query(MainClanQueryKind kind, std::string name, std::int32_t rank) {
+Task<> ClanManagement::Query(ClanQueryKind kind, std::string name, std::int32_t rank) {
   if (!CanSend()) co_return;
-  const Snapshot<MainClanQuery> query = store.Begin(kind, name, rank, Now());
+  const Snapshot<ClanQuery> query = store.Begin(kind, name, rank, Now());
   const std::int64_t before = store.Epoch();
   sending = true;
   notice.clear();
@@ -57,7 +57,7 @@ Task<> ClanManagement::Query(MainClanQueryKind kind, std::string name, std::int3
   if (failure) notice = *failure;
 }
 
-void ClanManagement::Review(const std::function<MainClanReview()>& prepare) {
+void ClanManagement::Review(const std::function<ClanReview()>& prepare) {
   review.reset();
   notice.clear();
   try {
@@ -70,7 +70,7 @@ void ClanManagement::Review(const std::function<MainClanReview()>& prepare) {
 
 Task<> ClanManagement::Confirm() {
   if (!CanSend() || !review) co_return;
-  const MainClanReview confirmed = *review;
+  const ClanReview confirmed = *review;
   const std::int64_t before = store.Epoch();
   sending = true;
   const auto failure = co_await FailureOf([&] { return senders::ConfirmClanManagement(Session(), store, confirmed); });

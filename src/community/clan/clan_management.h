@@ -14,10 +14,10 @@ class ClanManagement final : public WindowFeature {
   ClanManagementStore store;
 
   bool CanSend() const { return !sending && !store.Pending() && Online() && store.Ready(); }
-  Task<> Query(MainClanQueryKind kind, std::string name = {}, std::int32_t rank = 0);
+  Task<> Query(ClanQueryKind kind, std::string name = {}, std::int32_t rank = 0);
   // `prepare` creates the review; the message of its refusal becomes the notice.
-  void Review(const std::function<MainClanReview()>& prepare);
-  const std::optional<MainClanReview>& Reviewed() const { return review; }
+  void Review(const std::function<ClanReview()>& prepare);
+  const std::optional<ClanReview>& Reviewed() const { return review; }
   void DropReview() { review.reset(); }
   Task<> Confirm();
 
@@ -33,7 +33,7 @@ class ClanManagement final : public WindowFeature {
   void Reset() override;
   void Forget();
 
-  std::optional<MainClanReview> review;
+  std::optional<ClanReview> review;
   int reviews = 0;
   bool sending = false;
   std::string notice;

@@ -12,7 +12,7 @@
 namespace orvessa {
 namespace {
 
-using Privilege = MainClanPrivilege;
+using Privilege = ClanPrivilege;
 
 constexpr int VisiblePlayers = 32;
 
@@ -74,12 +74,12 @@ void ClanManagementPage::Key(ViewKey& key) const {
 }
 
 bool ClanManagementPage::IsLeader(std::string_view name) const {
-  const MainClan* main = Store().MainUnit();
+  const Clan* main = Store().MainUnit();
   return !name.empty() && ((main && EqualsNoCase(main->leader, name)) ||
                            (Store().Leads() && EqualsNoCase(slot.client.stores.world.Player()->name, name)));
 }
 
-const MainClanMember* ClanManagementPage::Chosen() const {
+const ClanMember* ClanManagementPage::Chosen() const {
   try {
     return Store().FindMember(inputs.member);
   } catch (const DataError&) {
@@ -88,13 +88,13 @@ const MainClanMember* ClanManagementPage::Chosen() const {
 }
 
 Ref<ui::Button> ClanManagementPage::AskButton(Parent parent, std::string_view text, std::string_view name,
-                                              MainClanQueryKind kind, std::string member, std::int32_t rank) {
+                                              ClanQueryKind kind, std::string member, std::int32_t rank) {
   return slot.toolkit.Request(parent, text, [this, kind, member, rank] { return management.Query(kind, member, rank); },
                               {.name = std::string(name), .enabled = management.CanSend()});
 }
 
 Ref<ui::Button> ClanManagementPage::ReviewButton(Parent parent, std::string_view text, std::string_view name,
-                                                 std::function<MainClanReview()> prepare, bool enabled) {
+                                                 std::function<ClanReview()> prepare, bool enabled) {
   return slot.toolkit.Button(parent, text, [this, prepare = std::move(prepare)] { management.Review(prepare); },
                              {.name = std::string(name), .enabled = enabled && management.CanSend()});
 }
@@ -111,18 +111,18 @@ void ClanManagementPage::Build(Parent body) {
   const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns clan-management");
   BuildMembers(ToolkitUI::Box(columns, "commerce-available clan-people"));
   const Ref<Element> pane = ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-offers clan-acts"), "grow board-list");
-  if (const MainClanMember* member = Chosen()) BuildMember(pane, *member);
+  if (const ClanMember* member = Chosen()) BuildMember(pane, *member);
   if (Allows(Privilege::Invite)) BuildInvitation(pane);
   BuildRanks(pane);
   BuildLeaving(pane);
 }
 
 void ClanManagementPage::BuildReview(Parent body) {
-  const MainClanReview& review = *management.Reviewed();
+  const ClanReview& review = *management.Reviewed();
   const Ref<Element> card = ToolkitUI::Box(body, "modal-notice clan-question");
   ToolkitUI::Text(card, L::T("Проверь действие"), "modal-notice-title");
   ToolkitUI::Text(card, review.description, "modal-notice-detail");
-  if (review.kind == MainClanMutation::RankPrivileges) {
+  if (review.kind == ClanMutation::RankPrivileges) {
     ForEachPrivilege([&](std::int32_t bit, const std::string& title) {
       if ((review.before ^ review.privileges) & bit)
         boards::Fact(card, title, Concat(YesNo(review.before & bit), " → ", YesNo(review.privileges & bit)));
@@ -136,10 +136,10 @@ void ClanManagementPage::BuildReview(Parent body) {
 }
 
 void ClanManagementPage::BuildMembers(Parent pane) {
-  std::map<std::string_view, const MainClanMember*, OrderNoCase> members;
+  std::map<std::string_view, const ClanMember*, OrderNoCase> members;
   for (const auto& [type, unit] : *Social().ClanUnits()) {
     if (unit->id != Store().Authority()->clanId) continue;
-    for (const MainClanMember& member : *unit->members) members.emplace(member.name, &member);
+    for (const ClanMember& member : *unit->members) members.emplace(member.name, &member);
   }
   ToolkitUI::Text(pane, L::T("Участник"), "section");
   const Ref<Element> list = ToolkitUI::Scroll(pane, "grow board-list");
@@ -160,11 +160,11 @@ void ClanManagementPage::BuildMembers(Parent pane) {
   Pager(slot.toolkit, pane, inputs.paging, int(members.size()));
 }
 
-void ClanManagementPage::BuildMember(Parent pane, const MainClanMember& member) {
+void ClanManagementPage::BuildMember(Parent pane, const ClanMember& member) {
   ToolkitUI::Text(pane, member.name, "title");
   const Ref<Element> row = ToolkitUI::Box(pane, "row wrap board-buttons");
-  AskButton(row, L::T("Сведения и ранг"), "clan-member-details", MainClanQueryKind::Member, member.name);
-  AskButton(row, L::T("Права ранга участника"), "clan-member-power", MainClanQueryKind::MemberPower, member.name);
+  AskButton(row, L::T("Сведения и ранг"), "clan-member-details", ClanQueryKind::Member, member.name);
+  AskButton(row, L::T("Права ранга участника"), "clan-member-power", ClanQueryKind::MemberPower, member.name);
   if (Allows(Privilege::Dismiss))
     ReviewButton(row, L::T("Исключить…"), "clan-member-expel",
                  [this, name = member.name] { return ClanManagementRequests::Expel(Store(), name); });
@@ -173,7 +173,7 @@ void ClanManagementPage::BuildMember(Parent pane, const MainClanMember& member) 
   BuildMemberActions(pane, member);
 }
 
-void ClanManagementPage::BuildMemberDetails(Parent pane, const MainClanMember& member) {
+void ClanManagementPage::BuildMemberDetails(Parent pane, const ClanMember& member) {
   const auto& details = Store().Member();
   if (!details || !EqualsNoCase(details->name, member.name)) return;
   const bool leader = IsLeader(member.name);
@@ -193,7 +193,7 @@ void ClanManagementPage::BuildMemberDetails(Parent pane, const MainClanMember& m
                [this, name = member.name] { return ClanManagementRequests::MemberRank(Store(), name, requestedRank); });
 }
 
-void ClanManagementPage::BuildMemberPower(Parent pane, const MainClanMember& member) const {
+void ClanManagementPage::BuildMemberPower(Parent pane, const ClanMember& member) const {
   const auto& power = Store().MemberPower();
   if (!power || !EqualsNoCase(power->name, member.name)) return;
   if (IsLeader(member.name)) {
@@ -248,8 +248,8 @@ void ClanManagementPage::BuildRanks(Parent pane) {
                   .choices = RankChoices(),
                   .index = permissionRank - 1,
                   .changed = [this](int index) { permissionRank = index + 1; }});
-  AskButton(row, L::T("Получить права ранга"), "clan-rank-power", MainClanQueryKind::RankPower, {}, permissionRank);
-  AskButton(row, L::T("Численность по рангам"), "clan-grades", MainClanQueryKind::Grades);
+  AskButton(row, L::T("Получить права ранга"), "clan-rank-power", ClanQueryKind::RankPower, {}, permissionRank);
+  AskButton(row, L::T("Численность по рангам"), "clan-grades", ClanQueryKind::Grades);
   if (const auto count = Store().GradeCounts().find(permissionRank); count != Store().GradeCounts().end())
     boards::Fact(pane, L::T("Участников по полученному списку"), Concat(count->second));
   if (const auto known = Store().RankPrivileges().find(permissionRank); known != Store().RankPrivileges().end())

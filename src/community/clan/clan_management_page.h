@@ -21,7 +21,7 @@ class ClanManagementPage : public MainTasks {
 
  private:
   using Parent = ToolkitUI::Parent;
-  using Privilege = MainClanPrivilege;
+  using Privilege = ClanPrivilege;
 
   // The player's choices, which are valid for one epoch of the store.
   struct Inputs {
@@ -44,29 +44,29 @@ class ClanManagementPage : public MainTasks {
   bool Allows(std::int32_t privilege) const { return Store().Allows(privilege); }
   bool IsLeader(std::string_view name) const;
   // The chosen member, or null. When two members have the same name, neither can be managed.
-  const MainClanMember* Chosen() const;
+  const ClanMember* Chosen() const;
   std::int32_t ClanLevel() const;
   bool CanChange() const { return relations.CanSend() && management.CanSend(); }
 
   void BuildReview(Parent body);
   void BuildMembers(Parent pane);
-  void BuildMember(Parent pane, const MainClanMember& member);
-  void BuildMemberDetails(Parent pane, const MainClanMember& member);
-  void BuildMemberPower(Parent pane, const MainClanMember& member) const;
+  void BuildMember(Parent pane, const ClanMember& member);
+  void BuildMemberDetails(Parent pane, const ClanMember& member);
+  void BuildMemberPower(Parent pane, const ClanMember& member) const;
   void BuildInvitation(Parent pane);
   void BuildRanks(Parent pane);
   void BuildRankPrivileges(Parent pane, std::int32_t privileges);
   void BuildLeaving(Parent pane);
-  Ref<ui::Button> AskButton(Parent parent, std::string_view text, std::string_view name, MainClanQueryKind kind,
+  Ref<ui::Button> AskButton(Parent parent, std::string_view text, std::string_view name, ClanQueryKind kind,
                             std::string member = {}, std::int32_t rank = 0);
   Ref<ui::Button> ReviewButton(Parent parent, std::string_view text, std::string_view name,
-                               std::function<MainClanReview()> prepare, bool enabled = true);
+                               std::function<ClanReview()> prepare, bool enabled = true);
 
   // clan_member_actions.cpp: actions that are sent without a review.
-  void BuildMemberActions(Parent pane, const MainClanMember& member);
-  void BuildTitle(Parent pane, const MainClanMember& member, const MainClanMemberDetails* details);
-  void BuildUnit(Parent pane, const MainClanMemberDetails& details);
-  void BuildAcademy(Parent pane, const MainClanMemberDetails& details);
+  void BuildMemberActions(Parent pane, const ClanMember& member);
+  void BuildTitle(Parent pane, const ClanMember& member, const ClanMemberDetails* details);
+  void BuildUnit(Parent pane, const ClanMemberDetails& details);
+  void BuildAcademy(Parent pane, const ClanMemberDetails& details);
   std::vector<std::string> SponsorCandidates(std::string_view apprentice) const;
   Ref<ui::Button> ChangeButton(Parent parent, std::string_view text, ButtonOptions options, AsyncAction send,
                                std::string member);

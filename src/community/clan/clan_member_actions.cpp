@@ -12,16 +12,16 @@ namespace {
 
 constexpr int TitleLevel = 3, EliteLevel = 5;
 
-bool HasMember(const Snapshot<MainClan>* unit, std::string_view name) {
-  return unit && std::ranges::any_of(*(*unit)->members,
-                                     [&](const MainClanMember& each) { return EqualsNoCase(each.name, name); });
+bool HasMember(const Snapshot<Clan>* unit, std::string_view name) {
+  return unit &&
+         std::ranges::any_of(*(*unit)->members, [&](const ClanMember& each) { return EqualsNoCase(each.name, name); });
 }
 
 }  // namespace
 
 Task<> ClanManagementPage::SendChange(AsyncAction send, std::string member) {
   co_await relations.SendRelation(send);
-  if (Store().Ready() && Store().FindMember(member)) co_await management.Query(MainClanQueryKind::Member, member);
+  if (Store().Ready() && Store().FindMember(member)) co_await management.Query(ClanQueryKind::Member, member);
 }
 
 Ref<ui::Button> ClanManagementPage::ChangeButton(Parent parent, std::string_view text, ButtonOptions options,
@@ -36,9 +36,9 @@ std::int32_t ClanManagementPage::ClanLevel() const {
   return Store().MainUnit() ? Store().MainUnit()->level : 0;
 }
 
-void ClanManagementPage::BuildMemberActions(Parent pane, const MainClanMember& member) {
+void ClanManagementPage::BuildMemberActions(Parent pane, const ClanMember& member) {
   const auto& known = Store().Member();
-  const MainClanMemberDetails* details = known && EqualsNoCase(known->name, member.name) ? &*known : nullptr;
+  const ClanMemberDetails* details = known && EqualsNoCase(known->name, member.name) ? &*known : nullptr;
   const bool titles = Allows(Privilege::Titles), academy = Allows(Privilege::MasterRights);
   const bool units = Allows(Privilege::ManageRanks) && !IsLeader(member.name);
   if (!titles && !units && !academy) return;
@@ -55,7 +55,7 @@ void ClanManagementPage::BuildMemberActions(Parent pane, const MainClanMember& m
   if (academy) BuildAcademy(pane, *details);
 }
 
-void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, const MainClanMemberDetails* details) {
+void ClanManagementPage::BuildTitle(Parent pane, const ClanMember& member, const ClanMemberDetails* details) {
   ToolkitUI::Text(pane, L::T("Титул"), "section");
   if (ClanLevel() > 0 && ClanLevel() < TitleLevel)
     return boards::Hint(pane, L::F("Титулы выдаются с {0}-го уровня клана.", TitleLevel));
@@ -83,7 +83,7 @@ void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, c
   if (!member.online) boards::Hint(pane, L::T("Титул можно выдать только участнику в игре."));
 }
 
-void ClanManagementPage::BuildUnit(Parent pane, const MainClanMemberDetails& details) {
+void ClanManagementPage::BuildUnit(Parent pane, const ClanMemberDetails& details) {
   ToolkitUI::Text(pane, L::T("Подразделение"), "section");
   const Ref<Element> row = ToolkitUI::Box(pane, "row wrap board-chips");
   const auto add = [&](std::string_view text, std::int32_t unit, bool allowed) {
@@ -101,7 +101,7 @@ void ClanManagementPage::BuildUnit(Parent pane, const MainClanMemberDetails& det
   if (ClanLevel() < EliteLevel) boards::Hint(pane, L::F("Места в элите появляются с {0}-го уровня клана.", EliteLevel));
 }
 
-void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& details) {
+void ClanManagementPage::BuildAcademy(Parent pane, const ClanMemberDetails& details) {
   const bool apprentice = details.unit == ClanUnitNumber::Academy;
   if (!apprentice && details.sponsor.empty()) return;
   ToolkitUI::Text(pane, apprentice ? L::T("Наставник") : L::T("Ученик академии"), "section");
@@ -134,10 +134,10 @@ void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& 
 
 std::vector<std::string> ClanManagementPage::SponsorCandidates(std::string_view apprentice) const {
   const ClanUnitMap& units = *Social().ClanUnits();
-  const Snapshot<MainClan>* main = units.Find(ClanUnitNumber::Main);
+  const Snapshot<Clan>* main = units.Find(ClanUnitNumber::Main);
   std::vector<std::string> names;
   if (!main || (*main)->id != Social().ClanId()) return names;
-  for (const MainClanMember& member : *(*main)->members) {
+  for (const ClanMember& member : *(*main)->members) {
     if (!member.sponsored && !EqualsNoCase(member.name, apprentice) &&
         !HasMember(units.Find(ClanUnitNumber::Academy), member.name))
       names.push_back(member.name);

@@ -26,30 +26,29 @@ bool ClanMemberRows::Update(const Snapshot<ClanUnitMap>& units, std::string_view
 // Returns whether the units look the same. The rows then keep pointing to the previous units.
 bool ClanMemberRows::SameRoster(const ClanUnitMap& units) const {
   return units.size() == source->size() && std::ranges::all_of(*source, [&](const auto& entry) {
-           const Snapshot<MainClan>* now = units.Find(entry.first);
+           const Snapshot<Clan>* now = units.Find(entry.first);
            return now && (*now)->name == entry.second->name && (*now)->members == entry.second->members;
          });
 }
 
 void ClanMemberRows::Group() {
   Require(source->size() <= MaximumUnits, "Clan row index unit budget");
-  std::vector<const MainClan*> units;
+  std::vector<const Clan*> units;
   std::unordered_set<std::string_view, HashNoCase, EqualNoCase> elsewhere;
   for (const auto& [type, unit] : *source) {
     Require(unit->members->size() <= MaximumMembersPerUnit, "Invalid bounded clan unit");
     units.push_back(unit.get());
-    if (type == MainClan::MainUnit) continue;
-    for (const MainClanMember& member : *unit->members) elsewhere.insert(member.name);
+    if (type == Clan::MainUnit) continue;
+    for (const ClanMember& member : *unit->members) elsewhere.insert(member.name);
   }
-  std::ranges::sort(units, {},
-                    [](const MainClan* unit) { return std::pair(unit->type != MainClan::MainUnit, unit->type); });
+  std::ranges::sort(units, {}, [](const Clan* unit) { return std::pair(unit->type != Clan::MainUnit, unit->type); });
 
   all.clear();
-  for (const MainClan* unit : units) {
+  for (const Clan* unit : units) {
     const std::size_t heading = all.size();
     all.push_back({unit, nullptr});
-    for (const MainClanMember& member : *unit->members) {
-      if (unit->type != MainClan::MainUnit || !elsewhere.contains(member.name)) all.push_back({unit, &member});
+    for (const ClanMember& member : *unit->members) {
+      if (unit->type != Clan::MainUnit || !elsewhere.contains(member.name)) all.push_back({unit, &member});
     }
     std::sort(all.begin() + heading + 1, all.end(), [](const Row& a, const Row& b) {
       if (a.member->online != b.member->online) return a.member->online;

@@ -15,8 +15,8 @@ class ClanMemberRows {
   static constexpr int MaximumSearch = 64;
 
   struct Row {
-    const MainClan* unit;
-    const MainClanMember* member;  // null for the unit's heading
+    const Clan* unit;
+    const ClanMember* member;  // null for the unit's heading
   };
 
   // Returns whether Rows() have changed. Throws DataError for a roster that exceeds its limits.

@@ -40,9 +40,9 @@ bool ClanRelations::Apply(const WorldPacket& packet) {
 bool ClanRelations::Hear(ByteSpan packet) {
   const bool silent = Now() < silentUntil, answering = Now() < answersUntil;
   if (!silent && !answering) return false;
-  MainSystemMessage message;
+  SystemMessage message;
   try {
-    message = MainSystemMessage::Decode(packet);
+    message = SystemMessage::Decode(packet);
   } catch (const DataError&) {
     return false;  // the chat will report it
   }

@@ -13,11 +13,11 @@ namespace {
 constexpr int WarMinimumLevel = 3, WarMinimumMembers = 15, WarPenaltyDays = 5;
 constexpr int AllyRejoinDays = 1, AllyRecreateDays = 10, AllyCreateLevel = 5;
 
-const char* Describe(MainClanWarSide side) {
+const char* Describe(ClanWarSide side) {
   switch (side) {
-    case MainClanWarSide::Declared: return L::N("Мы объявили войну");
-    case MainClanWarSide::Attacker: return L::N("Объявили войну нам");
-    case MainClanWarSide::Mutual: return L::N("Взаимная война");
+    case ClanWarSide::Declared: return L::N("Мы объявили войну");
+    case ClanWarSide::Attacker: return L::N("Объявили войну нам");
+    case ClanWarSide::Mutual: return L::N("Взаимная война");
   }
   return "";
 }
@@ -52,7 +52,7 @@ bool ClanRelationsPage::BuildQuestion(Parent body) {
 void ClanRelationsPage::BuildWars(Parent body) {
   if (BuildQuestion(body)) return;
   const ClanRelationsStore& store = relations.store;
-  const bool manages = management.store.Allows(MainClanPrivilege::War);
+  const bool manages = management.store.Allows(ClanPrivilege::War);
   if (manages) {
     BuildDeclaration(body);
   } else {
@@ -77,7 +77,7 @@ void ClanRelationsPage::BuildWars(Parent body) {
                          L::F("Против нас: {0}", store.AttackerCount() - store.MutualCount())),
                   "section");
   const Ref<Element> list = ToolkitUI::Scroll(body, "grow board-list");
-  for (const MainClanWar& war : store.Wars()) BuildWar(list, war, manages);
+  for (const ClanWar& war : store.Wars()) BuildWar(list, war, manages);
 }
 
 void ClanRelationsPage::BuildDeclaration(Parent body) {
@@ -99,7 +99,7 @@ void ClanRelationsPage::BuildDeclaration(Parent body) {
                           WarMinimumLevel, WarMinimumMembers));
 }
 
-void ClanRelationsPage::BuildWar(Parent list, const MainClanWar& war, bool manages) {
+void ClanRelationsPage::BuildWar(Parent list, const ClanWar& war, bool manages) {
   const Ref<Element> row = boards::Row(slot.toolkit, list, {.title = war.name, .detail = L::T(Describe(war.side))});
   if (!manages) return;
   const bool enabled = relations.CanSend();
@@ -161,7 +161,7 @@ void ClanRelationsPage::BuildAlliance(Parent body) {
                                AllyCreateLevel));
     return;
   }
-  const MainAllianceInfo& alliance = *store.Alliance();
+  const AllianceInfo& alliance = *store.Alliance();
   const auto& overview = slot.client.stores.social.ClanOverview();
   const bool heads =
       management.store.Leads() && overview && overview->allyId != 0 && overview->allyId == relations.ClanId();
@@ -176,9 +176,9 @@ void ClanRelationsPage::BuildAlliance(Parent body) {
   BuildAllianceEnd(list, alliance, heads);
 }
 
-void ClanRelationsPage::BuildClans(Parent list, const MainAllianceInfo& alliance, bool heads) {
+void ClanRelationsPage::BuildClans(Parent list, const AllianceInfo& alliance, bool heads) {
   ToolkitUI::Text(list, L::T("Кланы альянса"), "section");
-  for (const MainAllianceClan& clan : alliance.clans) {
+  for (const AllianceClan& clan : alliance.clans) {
     const bool leads = EqualsNoCase(clan.name, alliance.leaderClan);
     const Ref<Element> row = boards::Row(
         slot.toolkit, list,
@@ -201,7 +201,7 @@ void ClanRelationsPage::AskDismiss(std::string clan) {
                  .reread = {.alliance = true}});
 }
 
-void ClanRelationsPage::BuildAllianceEnd(Parent list, const MainAllianceInfo& alliance, bool heads) {
+void ClanRelationsPage::BuildAllianceEnd(Parent list, const AllianceInfo& alliance, bool heads) {
   if (!management.store.Leads())
     return boards::Hint(list, L::T("Альянсом управляет лидер клана-главы; выйти из альянса может лидер клана."));
   const auto dissolve = [this, name = alliance.name] {

@@ -24,10 +24,10 @@ class ClanRelationsPage {
   // Returns true when a question is shown instead of the page.
   bool BuildQuestion(Parent body);
   void BuildDeclaration(Parent body);
-  void BuildWar(Parent list, const MainClanWar& war, bool manages);
+  void BuildWar(Parent list, const ClanWar& war, bool manages);
   void BuildInvitation(Parent list);
-  void BuildClans(Parent list, const MainAllianceInfo& alliance, bool heads);
-  void BuildAllianceEnd(Parent list, const MainAllianceInfo& alliance, bool heads);
+  void BuildClans(Parent list, const AllianceInfo& alliance, bool heads);
+  void BuildAllianceEnd(Parent list, const AllianceInfo& alliance, bool heads);
   std::vector<const WorldEntity*> Candidates() const;
   bool IsCandidate(const WorldEntity& actor) const;
   void AskDeclareWar(std::string clan);

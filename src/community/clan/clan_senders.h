@@ -9,12 +9,12 @@ namespace orvessa::senders {
 using Relation = ClanRelationRequests;
 
 inline Task<bool> QueryClanManagement(GameSession& session, const ClanManagementStore& state,
-                                      const Snapshot<MainClanQuery>& query) {
+                                      const Snapshot<ClanQuery>& query) {
   return session.SendWorld(state.QueryBytes(query));
 }
 
 inline Task<bool> ConfirmClanManagement(GameSession& session, const ClanManagementStore& state,
-                                        const MainClanReview& review) {
+                                        const ClanReview& review) {
   return session.SendWorld(ClanManagementRequests::Confirm(state, review));
 }
 

@@ -159,8 +159,8 @@ void ClanWindow::BuildClanless(Parent body) {
 void ClanWindow::BuildDetails(Parent body) {
   const auto& identity = Social().ClanIdentity();
   const auto& overview = Social().ClanOverview();
-  const Snapshot<MainClan>* unit = Social().ClanUnits()->Find(MainClan::MainUnit);
-  const MainClan* main = unit ? unit->get() : nullptr;
+  const Snapshot<Clan>* unit = Social().ClanUnits()->Find(Clan::MainUnit);
+  const Clan* main = unit ? unit->get() : nullptr;
   if (!identity && !overview && !main) {
     slot.toolkit.Notice(body, ClanEmptyText(slot),
                         slot.Pending() ? L::T("Сведения появятся после ответа сервера.")
@@ -224,7 +224,7 @@ void ClanWindow::BuildBoards(Parent pane) {
   open(L::T("Развитие клана"), "clan-open-development", ClanDevelopmentTab::Overview);
   open(L::T("Задания"), "clan-open-missions", ClanDevelopmentTab::Missions);
   open(L::T("Магазин клана"), "clan-open-shop", ClanDevelopmentTab::Shop);
-  const bool invites = Allows(MainClanPrivilege::Invite), recruits = invites || Allows(MainClanPrivilege::ManageRanks);
+  const bool invites = Allows(ClanPrivilege::Invite), recruits = invites || Allows(ClanPrivilege::ManageRanks);
   const ClanSearchTab at = invites    ? ClanSearchTab::Applicants
                            : recruits ? ClanSearchTab::Advert
                                       : ClanSearchTab::Clans;

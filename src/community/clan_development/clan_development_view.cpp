@@ -116,7 +116,7 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
     ToolkitUI::Loading(pane);
     return;
   }
-  if (!Allows(MainClanPrivilege::ManageRanks)) {
+  if (!Allows(ClanPrivilege::ManageRanks)) {
     if (known->text.empty()) return boards::Hint(pane, L::T("Объявления нет."));
     ToolkitUI::Text(pane, known->text, "board-text");
     return;
@@ -230,7 +230,7 @@ void ClanDevelopmentWindow::BuildRanking(Parent page) {
             {L::T("Лидер"), Name},
             {L::T("Чел."), Small},
             {L::T("Репутация"), Number}});
-  const Snapshot<MainClan>& clan = Stores().social.Clan();
+  const Snapshot<Clan>& clan = Stores().social.Clan();
   const auto [first, last] = ranking.Rows(int(rows->size()));
   for (int i = first; i < last; ++i) {
     const ClanRankingRow& row = (*rows)[i];
@@ -246,7 +246,7 @@ void ClanDevelopmentWindow::BuildRanking(Parent page) {
 }
 
 void ClanDevelopmentWindow::BuildEnemies(Parent page) {
-  const bool manages = Allows(MainClanPrivilege::War);
+  const bool manages = Allows(ClanPrivilege::War);
   if (manages) {
     const Ref<Element> row = ToolkitUI::Box(page, "row clan-filter");
     ToolkitUI::Field(row, "", enemyName, [this](const std::string& typed) { enemyName = typed; },

@@ -193,7 +193,7 @@ void ClanDevelopmentWindow::Decide(int opcode) {
   }
 }
 
-void ClanDevelopmentWindow::ServerMessage(const MainSystemMessage& message) {
+void ClanDevelopmentWindow::ServerMessage(const SystemMessage& message) {
   if (!Shown() || !wait.Pending() || Waits(Action::Query) || !IsClanAnswer(message.id)) return;
   if (std::string text = slot.messages.PlainMessageText(message); !text.empty()) serverText = std::move(text);
 }

@@ -53,7 +53,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
   void Close() override;

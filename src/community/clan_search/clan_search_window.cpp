@@ -55,8 +55,8 @@ bool ClanSearchWindow::Available(Tab which) const {
   switch (which) {
     case Tab::Clans: return true;
     case Tab::Status: return ClanId() == 0;
-    case Tab::Advert: return Allows(MainClanPrivilege::ManageRanks);
-    default: return Allows(MainClanPrivilege::Invite);
+    case Tab::Advert: return Allows(ClanPrivilege::ManageRanks);
+    default: return Allows(ClanPrivilege::Invite);
   }
 }
 
@@ -189,7 +189,7 @@ void ClanSearchWindow::StatusArrived() {
   }
 }
 
-void ClanSearchWindow::ServerMessage(const MainSystemMessage& message) {
+void ClanSearchWindow::ServerMessage(const SystemMessage& message) {
   if (!Shown() || !wait.Pending() || Waits(Action::List) || Waits(Action::Search) || !IsClanAnswer(message.id)) return;
   if (std::string text = slot.messages.PlainMessageText(message); !text.empty()) EndWait(std::move(text));
 }

@@ -44,7 +44,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   static constexpr int LockMinutes = 5;
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
   void Close() override { press = {ConfirmSeconds}; }

@@ -19,7 +19,7 @@ namespace {
 constexpr double RefreshSeconds = 0.25, SurrenderSeconds = 3;
 constexpr float TargetGap = 4;
 
-std::string OpponentTitle(const MainDuelOpponent& opponent) {
+std::string OpponentTitle(const DuelOpponent& opponent) {
   const std::string className = ClassNameCatalog::Name(opponent.classId);
   return Concat(opponent.name, "  ·  ",
                 className.empty() ? L::F("ур. {0}", opponent.level) : L::F("ур. {0} · {1}", opponent.level, className));
@@ -32,7 +32,7 @@ struct CardView {
   };
 
   void Refresh() {
-    const bool shown = card.store.Phase() != MainDuelPhase::None;
+    const bool shown = card.store.Phase() != DuelPhase::None;
     if (std::exchange(visible, shown) != shown) {
       box->Show(shown);
       surrender = {SurrenderSeconds};
@@ -54,9 +54,9 @@ struct CardView {
 
   void BuildRows() {
     const DuelStore& store = card.store;
-    title->SetText(store.Phase() == MainDuelPhase::Preparing ? L::T("Подготовка к дуэли")
-                   : store.PartyDuel()                       ? L::T("Групповая дуэль")
-                                                             : L::T("Дуэль"));
+    title->SetText(store.Phase() == DuelPhase::Preparing ? L::T("Подготовка к дуэли")
+                   : store.PartyDuel()                   ? L::T("Групповая дуэль")
+                                                         : L::T("Дуэль"));
     rows->Clear();
     meters.clear();
     statsRevision = -1;
@@ -64,7 +64,7 @@ struct CardView {
       const std::string& name = store.PendingOpponent();
       ToolkitUI::Text(rows, name.empty() ? L::T("Ждём соперника") : L::F("Соперник: {0}", name), "duel-hud-pending");
     }
-    for (const MainDuelOpponent& opponent : store.Opponents()) {
+    for (const DuelOpponent& opponent : store.Opponents()) {
       const Ref<Element> row = ToolkitUI::Box(rows, "duel-hud-row");
       ToolkitUI::Text(row, OpponentTitle(opponent), "duel-hud-name");
       meters.push_back({LiveMeter(row, "cp duel-hud-meter"), LiveMeter(row, "hp duel-hud-meter")});
@@ -73,7 +73,7 @@ struct CardView {
 
   void ShowPoints() {
     for (std::size_t i = 0; i < meters.size(); ++i) {
-      const MainDuelOpponent& opponent = card.store.Opponents()[i];
+      const DuelOpponent& opponent = card.store.Opponents()[i];
       meters[i].cp.Show(opponent.cp, opponent.maxCp, "CP");
       meters[i].hp.Show(opponent.hp, opponent.maxHp, "HP");
     }
@@ -84,7 +84,7 @@ struct CardView {
     const int now = left ? TruncateTo<int>(std::ceil(*left)) : -1;
     if (std::exchange(seconds, now) == now) return;
     time->SetText(now < 0 ? ""
-                  : card.store.Phase() == MainDuelPhase::Fighting
+                  : card.store.Phase() == DuelPhase::Fighting
                       ? Format(Culture::Invariant(), "{0}:{1:D2}", now / 60, now % 60)
                       : L::F("через {0} с", now));
   }

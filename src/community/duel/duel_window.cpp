@@ -38,7 +38,7 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
   return true;
 }
 
-void DuelWindow::ServerMessage(const MainSystemMessage& message) {
+void DuelWindow::ServerMessage(const SystemMessage& message) {
   const SystemMessageArgument* first = message.arguments.empty() ? nullptr : &message.arguments.front();
   if (message.id == MessageId::DuelCountdown && first) {
     store.Prepare("");
@@ -109,21 +109,21 @@ void DuelWindow::Build(const ToolkitWindow& window) {
 
 Task<> DuelWindow::ChallengeDuel(std::string target, bool party) {
   if (!Online()) co_return;
-  if (store.Phase() != MainDuelPhase::None) throw InvalidOperationError(L::T("Дуэль уже идёт"));
+  if (store.Phase() != DuelPhase::None) throw InvalidOperationError(L::T("Дуэль уже идёт"));
   if (party && (!Stores().party.InParty() || Stores().party.LeaderId() != Stores().world.PlayerId()))
     throw InvalidOperationError(L::T("Групповую дуэль может начать только лидер группы"));
   co_await AsyncAction([this, target, party] { return senders::ChallengeDuel(Session(), target, party); })();
 }
 
 std::optional<Task<>> DuelWindow::SurrenderDuel() {
-  if (!Online() || store.Phase() == MainDuelPhase::None) return std::nullopt;
+  if (!Online() || store.Phase() == DuelPhase::None) return std::nullopt;
   return AsyncAction([this] { return senders::SurrenderDuel(Session()); })();
 }
 
 std::optional<double> DuelWindow::SecondsLeft() const {
-  if (store.Phase() == MainDuelPhase::Fighting && startedAt)
+  if (store.Phase() == DuelPhase::Fighting && startedAt)
     return std::max(0.0, *startedAt + (store.PartyDuel() ? PartyFightSeconds : FightSeconds) - Now());
-  if (store.Phase() == MainDuelPhase::Preparing && countdownUntil) return std::max(0.0, *countdownUntil - Now());
+  if (store.Phase() == DuelPhase::Preparing && countdownUntil) return std::max(0.0, *countdownUntil - Now());
   return std::nullopt;
 }
 

@@ -20,7 +20,7 @@ class DuelWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Close() override;
   void Reset() override;

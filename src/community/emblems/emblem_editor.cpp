@@ -21,9 +21,9 @@ PledgeEmblemDecoder::Picture Preview(const EmblemSource& source, const EmblemCro
                                      std::optional<PledgeCrestKind> kind, const EmblemFrame& frame) {
   const Bytes rendered = source.Render(crop, background, frame);
   if (!kind) return PledgeEmblemDecoder::Decode(ResidenceEmblemEncoder::Encode(rendered));
-  PledgeEmblemDecoder::Picture crest = PledgeEmblemDecoder::Decode(MainPledgeCrest::Encode(*kind, rendered));
-  crest.pixels = MainPledgeCrest::VisibleRows(*kind, crest.pixels);
-  crest.height = MainPledgeCrest::Height;
+  PledgeEmblemDecoder::Picture crest = PledgeEmblemDecoder::Decode(PledgeCrest::Encode(*kind, rendered));
+  crest.pixels = PledgeCrest::VisibleRows(*kind, crest.pixels);
+  crest.height = PledgeCrest::Height;
   return crest;
 }
 
@@ -33,7 +33,7 @@ EmblemEditor::EmblemEditor(WindowSlot& slot, const ClanManagementStore& manageme
                            std::shared_ptr<engine::ImagePicker> pictures)
     : GameWindow(slot), management(management), dialogue(dialogue), picker(std::move(pictures)) {
   dialogue.commandTakers.push_back([this](const NpcDialogue&, std::string_view command) {
-    const std::optional<std::int32_t> npc = MainResidenceEmblem::UploadCommand(command);
+    const std::optional<std::int32_t> npc = ResidenceEmblem::UploadCommand(command);
     if (npc) OpenResidenceEmblem(*npc);
     return npc.has_value();
   });
@@ -45,7 +45,7 @@ std::string EmblemEditor::EmblemTitle() const {
 }
 
 std::int32_t EmblemEditor::CurrentCrestId() const {
-  const std::optional<MainClanOverview>& clan = Stores().social.ClanOverview();
+  const std::optional<ClanOverview>& clan = Stores().social.ClanOverview();
   return !clan ? 0 : target == PledgeCrestKind::Ally ? clan->allyCrestId : clan->crestId;
 }
 

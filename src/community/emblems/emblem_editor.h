@@ -29,7 +29,7 @@ class EmblemEditor final : public GameWindow {
   enum class EmblemStep { Editing, Opening, Sending, Done };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override { OpenResidenceEmblem(0); }
   void Dismiss() override;

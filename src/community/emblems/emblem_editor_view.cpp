@@ -24,11 +24,11 @@ WindowFrame EmblemEditor::Frame() const {
 
 void EmblemEditor::Key(ViewKey& key) const {
   const SocialStore& social = Stores().social;
-  const std::optional<MainClanOverview>& clan = social.ClanOverview();
+  const std::optional<ClanOverview>& clan = social.ClanOverview();
   key.Add(revision, picker.CurrentPhase(), CurrentCrestId(), Online());
   // These values decide whether the player may change a crest.
   key.Add(social.ClanMembershipKnown(), social.ClanId(), clan ? clan->level : -1, clan ? clan->allyId : -1,
-          management.Ready(), management.Allows(MainClanPrivilege::Crest), management.Leads());
+          management.Ready(), management.Allows(ClanPrivilege::Crest), management.Leads());
 }
 
 void EmblemEditor::Build(const ToolkitWindow& window) {

@@ -12,7 +12,7 @@ struct EmblemFrame {
     RequireArgument(width >= 1 && height >= 1, "width");
   }
   static EmblemFrame Residence() { return {256, 256}; }
-  static EmblemFrame Crest(PledgeCrestKind kind) { return {MainPledgeCrest::Width(kind), MainPledgeCrest::Height}; }
+  static EmblemFrame Crest(PledgeCrestKind kind) { return {PledgeCrest::Width(kind), PledgeCrest::Height}; }
 
   float UnitsPerPixel() const { return 256 / float(std::max(width, height)); }
   Vec2 Units() const { return UnitsPerPixel() * Vec2(width, height); }

@@ -11,13 +11,12 @@ namespace orvessa {
 
 std::optional<std::string> EmblemEditor::PledgeCrestRefusal(PledgeCrestKind kind, bool deleting) const {
   const SocialStore& social = Stores().social;
-  const std::optional<MainClanOverview>& clan = social.ClanOverview();
+  const std::optional<ClanOverview>& clan = social.ClanOverview();
   if (social.ClanMembershipKnown() && social.ClanId() == 0) return L::T("Персонаж не состоит в клане.");
   if (kind == PledgeCrestKind::Clan) {
-    if (management.Ready() && !management.Allows(MainClanPrivilege::Crest))
-      return L::T("Нет права менять эмблему клана.");
-    if (!deleting && clan && clan->level < MainPledgeCrest::MinimumClanLevel)
-      return L::F("Эмблему клана можно установить с {0}-го уровня клана.", MainPledgeCrest::MinimumClanLevel);
+    if (management.Ready() && !management.Allows(ClanPrivilege::Crest)) return L::T("Нет права менять эмблему клана.");
+    if (!deleting && clan && clan->level < PledgeCrest::MinimumClanLevel)
+      return L::F("Эмблему клана можно установить с {0}-го уровня клана.", PledgeCrest::MinimumClanLevel);
     return {};
   }
   if (!clan) return L::T("Сведения о клане ещё не получены: откройте окно клана и обновите его.");
@@ -44,7 +43,7 @@ Task<> EmblemEditor::RunPledgeCrestUpload(PledgeCrestKind kind) {
   std::optional<std::string> failure;
   try {
     const Bytes file = co_await RunOnWorker([source = source, crop = crop, background = background, kind] {
-      return MainPledgeCrest::Encode(kind, source->Render(crop, background, EmblemFrame::Crest(kind)));
+      return PledgeCrest::Encode(kind, source->Render(crop, background, EmblemFrame::Crest(kind)));
     });
     if (step != EmblemStep::Sending || run != mine) co_return;
     Go(EmblemStep::Sending, L::T("Отправляем эмблему…"), CrestReplySeconds);
@@ -73,12 +72,12 @@ Task<> EmblemEditor::DeletePledgeCrest() {
   if (failure && step == EmblemStep::Sending && run == mine) Go(EmblemStep::Editing, *failure);
 }
 
-void EmblemEditor::ServerMessage(const MainSystemMessage& message) {
+void EmblemEditor::ServerMessage(const SystemMessage& message) {
   if (!target || step != EmblemStep::Sending) return;
   switch (message.id) {
     case MessageId::CrestNeedsLevel:
       return Go(EmblemStep::Editing,
-                L::F("Эмблему клана можно установить с {0}-го уровня клана.", MainPledgeCrest::MinimumClanLevel));
+                L::F("Эмблему клана можно установить с {0}-го уровня клана.", PledgeCrest::MinimumClanLevel));
     case MessageId::ClanDissolving: return Go(EmblemStep::Editing, L::T("Клан распускается: эмблему менять нельзя."));
     case MessageId::NotAllowed: return Go(EmblemStep::Editing, L::T("Нет права менять эмблему."));
     case MessageId::CrestSaved:
@@ -124,7 +123,7 @@ void EmblemEditor::BeginEmblemParts() {
 
 Task<> EmblemEditor::SendEmblemPart() {
   const int mine = run, sent = part;
-  Go(EmblemStep::Sending, L::F("Отправка логотипа: {0} из {1}", part + 1, MainResidenceEmblem::Parts), PartSeconds);
+  Go(EmblemStep::Sending, L::F("Отправка логотипа: {0} из {1}", part + 1, ResidenceEmblem::Parts), PartSeconds);
   const std::optional<std::string> failure = co_await Send(senders::SendResidenceEmblemPart, dds, sent);
   if (!failure || step != EmblemStep::Sending || run != mine || part != sent) co_return;
   pageSeenAt = -INFINITY;
@@ -132,7 +131,7 @@ Task<> EmblemEditor::SendEmblemPart() {
 }
 
 bool EmblemEditor::Apply(const WorldPacket& packet) {
-  if (MainResidenceEmblem::IsUploadPage(packet.bytes)) {
+  if (ResidenceEmblem::IsUploadPage(packet.bytes)) {
     pageSeenAt = Now();
     if (step == EmblemStep::Opening) {
       if (!dds.empty()) BeginEmblemParts();
@@ -141,10 +140,10 @@ bool EmblemEditor::Apply(const WorldPacket& packet) {
     }
     return true;
   }
-  const std::optional<int> taken = MainResidenceEmblem::TryReadAck(packet.bytes);
+  const std::optional<int> taken = ResidenceEmblem::TryReadAck(packet.bytes);
   if (!taken) return false;
   if (step != EmblemStep::Sending || target || *taken != part) return true;
-  if (++part < MainResidenceEmblem::Parts) {
+  if (++part < ResidenceEmblem::Parts) {
     SendEmblemPart().Detach();
   } else {
     pageSeenAt = -INFINITY;

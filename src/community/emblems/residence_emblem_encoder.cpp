@@ -15,7 +15,7 @@ constexpr std::uint32_t EmblemFlags = 0x1007, EmblemCaps = 0x1000;
 Bytes ResidenceEmblemEncoder::Encode(ByteSpan rgbaTopFirst) {
   if (rgbaTopFirst.size() != std::size_t(Side) * Side * 4)
     throw ArgumentError("256×256 RGBA32 expected", "rgbaTopFirst");
-  Bytes file(MainResidenceEmblem::ImageBytes);
+  Bytes file(ResidenceEmblem::ImageBytes);
   const auto write = [&file](DdsHeader::Field field, std::uint32_t value) {
     WriteLittle(std::span(file), std::size_t(field), value);
   };

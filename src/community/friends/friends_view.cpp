@@ -29,7 +29,7 @@ ButtonOptions Icon(std::string name, std::string glyph, std::string hint) {
   return {.name = std::move(name), .classes = "commerce-add friends-icon", .glyph = std::move(glyph), .hint = hint};
 }
 
-bool IsBetween(const MainChatMessage& line, std::string_view partner) {
+bool IsBetween(const ChatMessage& line, std::string_view partner) {
   const std::string_view speaker = line.name;
   return line.channel == ChatChannel::Whisper && line.playerSpeaker && !speaker.empty() &&
          EqualsNoCase(speaker.starts_with(OwnLine) ? speaker.substr(OwnLine.size()) : speaker, partner);
@@ -37,7 +37,7 @@ bool IsBetween(const MainChatMessage& line, std::string_view partner) {
 
 void ShowTalk(const Ref<ScrollView>& view, const ChatStore& chat, std::string_view partner) {
   view->Content()->Clear();
-  for (const Snapshot<MainChatMessage>& line : chat.Messages()) {
+  for (const Snapshot<ChatMessage>& line : chat.Messages()) {
     if (!IsBetween(*line, partner)) continue;
     const bool own = line->name.starts_with(OwnLine);
     ToolkitUI::Text(view, Concat(own ? L::T("Вы") : line->name, ": ", line->text), "friends-chat-line")
@@ -126,7 +126,7 @@ void FriendsWindow::BuildAddRow(Parent list, AddRow row) {
   ToolkitKeyboardSubmit::Bind(field, submit, allowed);
 }
 
-std::string FriendsWindow::FriendDetail(const MainFriend& entry) {
+std::string FriendsWindow::FriendDetail(const Friend& entry) {
   if (!entry.online) return L::T("Не в игре");
   if (entry.level < 1) return L::T("В игре");
   const std::string className = ClassNameCatalog::Name(entry.classId);
@@ -177,15 +177,15 @@ void FriendsWindow::BuildFriends(Parent list) {
     }
     return;
   }
-  std::vector<MainFriend> friends;
+  std::vector<Friend> friends;
   for (const auto& [id, entry] : *Social().Friends()) friends.push_back(entry);
-  std::ranges::stable_sort(friends, [](const MainFriend& a, const MainFriend& b) {
+  std::ranges::stable_sort(friends, [](const Friend& a, const Friend& b) {
     return a.online != b.online ? a.online : CompareNoCase(a.name, b.name) < 0;
   });
-  friendRows.Build(friends, [&](const MainFriend& entry) { return BuildFriend(list, entry); });
+  friendRows.Build(friends, [&](const Friend& entry) { return BuildFriend(list, entry); });
 }
 
-Ref<Element> FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
+Ref<Element> FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
   const std::string& name = entry.name;
   const bool idle = Idle();
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
@@ -269,7 +269,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     return;
   }
   contactRows.Build({contacts.Names().begin(), contacts.Names().end()}, [&](const std::string& name) {
-    const MainFriend* known = FindFriend(name);
+    const Friend* known = FindFriend(name);
     const Ref<Element> actions = BuildRow(list, {name, known ? FriendDetail(*known) : "", known && known->online});
     const auto write = [this, name, isFriend = known != nullptr] {
       isFriend ? OpenTalk(name) : chat.OpenWhisper(name);
@@ -286,7 +286,7 @@ void FriendsWindow::BuildContacts(Parent list) {
 // ---- The talk
 
 void FriendsWindow::BuildTalk(Parent body) {
-  const MainFriend* known = FindFriend(partner);
+  const Friend* known = FindFriend(partner);
   const bool online = known && known->online;
   const Ref<Element> head = ToolkitUI::Box(body, "row friends-chat-head");
   slot.toolkit.Button(head, "", [this] { OpenTalk(""); }, Icon("friends-chat-back", "back", L::T("К списку друзей")));

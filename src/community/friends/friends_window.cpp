@@ -31,7 +31,7 @@ FriendsWindow::FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindo
       invitation{FriendshipSeconds},
       received(records.Received.Subscribe([this](ByteSpan packet) { SocialPacket(packet); })) {}
 
-const MainFriend* FriendsWindow::FindFriend(std::string_view name) const {
+const Friend* FriendsWindow::FindFriend(std::string_view name) const {
   for (const auto& [id, entry] : *Social().Friends()) {
     if (EqualsNoCase(entry.name, name)) return &entry;
   }
@@ -133,7 +133,7 @@ Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
 }
 
 Task<> FriendsWindow::RemoveFriend(std::string name) {
-  const MainFriend* known = FindFriend(name);
+  const Friend* known = FindFriend(name);
   if (!known) {
     removing.clear();
     Say(L::T("Персонажа уже нет в списке друзей. Обнови список."));
@@ -194,7 +194,7 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
   }
 }
 
-void FriendsWindow::ObserveAnswer(const MainSystemMessage& message) {
+void FriendsWindow::ObserveAnswer(const SystemMessage& message) {
   if (Idle() && Now() >= explainedUntil) return;
   const bool counts = operation.current == FriendOperation::Remove ? message.id == RemovalAnswer
                                                                    : std::ranges::count(InvitationAnswers, message.id);
@@ -225,11 +225,11 @@ bool FriendsWindow::TakePacket(const WorldPacket& packet) {
     return true;
   }
   if (PacketKey(packet.bytes) != RelationOpcode::FriendMessage) return false;
-  MessageReceived(MainFriendMessage::Decode(packet.bytes));
+  MessageReceived(FriendMessage::Decode(packet.bytes));
   return true;
 }
 
-void FriendsWindow::ServerMessage(const MainSystemMessage& message) {
+void FriendsWindow::ServerMessage(const SystemMessage& message) {
   blockList.ObserveSystem(message.id);
   if (Now() < replyUntil && std::ranges::count(RelationAnswers, message.id)) {
     Say("");
@@ -345,19 +345,19 @@ Task<> FriendsWindow::SendFriendMessage(std::string recipient, std::string messa
                         .playerSpeaker = true});
 }
 
-void FriendsWindow::MessageReceived(const MainFriendMessage& message) {
+void FriendsWindow::MessageReceived(const FriendMessage& message) {
   if (message.failure > 0) {
     const std::string text = L::F("{0} не принимает ваши сообщения", message.sender);
     Stores().chat.Append({.channel = ChatChannel::System, .text = text});
     if (slot.Window() == GameWindowKind::Friends) Say(text);
     return;
   }
-  const MainFriend* sender = FindFriend(message.sender);
-  const Snapshot<MainChatMessage> line = Stores().chat.Append({.objectId = sender ? sender->id : 0,
-                                                               .channel = ChatChannel::Whisper,
-                                                               .name = message.sender,
-                                                               .text = message.text,
-                                                               .playerSpeaker = true});
+  const Friend* sender = FindFriend(message.sender);
+  const Snapshot<ChatMessage> line = Stores().chat.Append({.objectId = sender ? sender->id : 0,
+                                                           .channel = ChatChannel::Whisper,
+                                                           .name = message.sender,
+                                                           .text = message.text,
+                                                           .playerSpeaker = true});
   ChatSounds::Observe(*line, Stores().world.PlayerId(), 0);
 }
 

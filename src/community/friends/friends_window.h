@@ -46,7 +46,7 @@ class FriendsWindow final : public GameWindow {
     bool online = false;
   };
 
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
   void Leaving() override { ResetView(); }
@@ -59,7 +59,7 @@ class FriendsWindow final : public GameWindow {
   void Build(const ToolkitWindow& window) override;
 
   const SocialStore& Social() const { return Stores().social; }
-  const MainFriend* FindFriend(std::string_view name) const;
+  const Friend* FindFriend(std::string_view name) const;
 
   // ---- Friendship
   Task<> AnswerFriend(std::string inviter, bool accepted);
@@ -72,7 +72,7 @@ class FriendsWindow final : public GameWindow {
   void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
   void ShowInviter();
-  void ObserveAnswer(const MainSystemMessage& message);
+  void ObserveAnswer(const SystemMessage& message);
 
   // ---- The lists
   Task<> RequestTab();
@@ -88,7 +88,7 @@ class FriendsWindow final : public GameWindow {
   void OpenTalk(std::string name);
   Task<> SendTalk();
   Task<> SendFriendMessage(std::string recipient, std::string message);
-  void MessageReceived(const MainFriendMessage& message);
+  void MessageReceived(const FriendMessage& message);
 
   void Say(std::string text);
   // Shows a text in the window or, when another window or none is open, also in the chat.
@@ -99,13 +99,13 @@ class FriendsWindow final : public GameWindow {
   Task<> Run(AsyncAction action);
 
   void BuildFriends(ToolkitUI::Parent list);
-  Ref<Element> BuildFriend(ToolkitUI::Parent list, const MainFriend& entry);
+  Ref<Element> BuildFriend(ToolkitUI::Parent list, const Friend& entry);
   void BuildBlocked(ToolkitUI::Parent list);
   void BuildContacts(ToolkitUI::Parent list);
   void BuildTalk(ToolkitUI::Parent body);
   void BuildAddRow(ToolkitUI::Parent list, AddRow row);
   Ref<Element> BuildRow(ToolkitUI::Parent list, const NameRow& row);  // returns the box for its buttons
-  static std::string FriendDetail(const MainFriend& entry);
+  static std::string FriendDetail(const Friend& entry);
 
   SocialRecords& records;
   ChatWindow& chat;
@@ -124,15 +124,15 @@ class FriendsWindow final : public GameWindow {
   std::string partner, talkText;  // with a partner, the conversation replaces the tabs
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
-  SteadyRows<MainFriend, &MainFriend::id> friendRows;
+  SteadyRows<Friend, &Friend::id> friendRows;
   SteadyRows<std::string> blockedRows, contactRows;
   bool blockRequested = false;
   std::optional<double> contactsRequestedAt;
   double replyUntil = 0;
 
   std::string notice;
-  std::optional<MainSystemMessage> serverMessage;  // shown instead of the notice
-  std::int64_t changes = 0;                        // number of changes of the view
+  std::optional<SystemMessage> serverMessage;  // shown instead of the notice
+  std::int64_t changes = 0;                    // number of changes of the view
   Subscription received;
 };
 

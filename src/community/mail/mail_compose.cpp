@@ -38,7 +38,7 @@ void MailWindow::BuildAttachments(Parent parent, const std::vector<InventoryItem
   const Ref<Element> grid = ToolkitUI::Box(parent, "row wrap mail-attachment-grid");
   grid->SetName("mail-attachment-grid");
   for (const InventoryItem& item : items) AddCell(grid, item, role);
-  for (std::size_t i = items.size(); padded && i < MainMailCodec::MaximumAttachments; ++i)
+  for (std::size_t i = items.size(); padded && i < MailCodec::MaximumAttachments; ++i)
     ToolkitUI::Ignored(ToolkitUI::Box(grid, "item-cell mail-cell-empty"))->Add<ToolkitGlyph>("plus");
 }
 
@@ -53,7 +53,7 @@ void MailWindow::AddCell(Parent parent, const InventoryItem& item, CellRole role
     return;
   }
   cell->ToggleClass("selected", role == CellRole::Inventory && selected);
-  cell->SetEnabled(store.CanEdit() && (selected || store.Selected().size() < MainMailCodec::MaximumAttachments));
+  cell->SetEnabled(store.CanEdit() && (selected || store.Selected().size() < MailCodec::MaximumAttachments));
   cell->On<Click>([this, id = item.objectId, cell] {
     const auto found = std::ranges::find(store.Available(), id, &InventoryItem::objectId);
     if (found != store.Available().end()) PickItem(*found, cell);
@@ -163,9 +163,9 @@ void MailWindow::BuildDraft(Parent pane) {
                    {.name = "mail-recipient",
                     .classes = "mail-recipient-field",
                     .enabled = editable,
-                    .maxLength = MainMailCodec::MaximumReceiverLength,
+                    .maxLength = MailCodec::MaximumReceiverLength,
                     .placeholder = L::T("Имя персонажа")});
-  ToolkitUI::Text(view, L::F("В письме · {0} из {1}", store.Selected().size(), MainMailCodec::MaximumAttachments),
+  ToolkitUI::Text(view, L::F("В письме · {0} из {1}", store.Selected().size(), MailCodec::MaximumAttachments),
                   "dim mail-label");
   BuildAttachments(view, SelectedItems(), CellRole::Attachment, /*padded=*/true);
 
@@ -180,13 +180,13 @@ void MailWindow::BuildDraft(Parent pane) {
   if (open) {
     const Ref<Element> texts = ToolkitUI::Box(view);
     ToolkitUI::Field(texts, L::T("Тема · необязательно"), draft.subject, Edits(&MailDraft::subject, form),
-                     {.name = "mail-subject", .enabled = editable, .maxLength = MainMailCodec::MaximumSubjectLength});
+                     {.name = "mail-subject", .enabled = editable, .maxLength = MailCodec::MaximumSubjectLength});
     ToolkitUI::Field(texts, L::T("Сообщение · необязательно"), draft.body, Edits(&MailDraft::body, form),
                      {.name = "mail-body",
                       .classes = "mail-body-input",
                       .enabled = editable,
                       .multiline = true,
-                      .maxLength = MainMailCodec::MaximumBodyLength});
+                      .maxLength = MailCodec::MaximumBodyLength});
     if (std::exchange(revealsTexts, false)) view->Closest<ScrollView>()->Reveal(texts);
   }
   // Above a phone's keyboard there is only room for the letter or for its price. The press that closes the keyboard

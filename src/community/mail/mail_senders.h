@@ -17,7 +17,7 @@ inline Task<bool> RequestMailDetails(GameSession& session, MailBoard board, std:
 inline Task<bool> RequestMailItems(GameSession& session) { return session.SendWorld(MailRequests::Items()); }
 
 inline Task<bool> SendMail(GameSession& session, const MailDraft& letter, std::int64_t payment,
-                           const std::vector<MainMailSelection>& items) {
+                           const std::vector<MailSelection>& items) {
   return session.SendWorld(
       MailRequests::Send(letter.recipient, letter.subject, letter.body, letter.cod, payment, items));
 }

@@ -17,7 +17,7 @@ std::string Expiry(std::int32_t seconds) {
   return L::F("до {0}##date", FormatTime(FromUnix(seconds), "dd.MM · HH:mm"));
 }
 
-std::string Flags(const MainMailEntry& entry) {
+std::string Flags(const MailEntry& entry) {
   std::vector<std::string> flags;
   if (entry.hasAttachments) flags.push_back(L::T("Вложения"));
   if (entry.locked) flags.push_back(L::T("оплата при получении"));
@@ -82,7 +82,7 @@ void MailWindow::BuildTabs(const ToolkitWindow& window) {
 
 void MailWindow::BuildBoard(Parent body) {
   const MailBoard board = store.Board();
-  const std::vector<MainMailEntry>& entries = store.Messages(board);
+  const std::vector<MailEntry>& entries = store.Messages(board);
   const bool ready = store.BoardReady(board);
   const Ref<Element> list = ToolkitUI::Scroll(body, "mail-list");
   if (!entries.empty()) {
@@ -107,7 +107,7 @@ void MailWindow::BuildBoard(Parent body) {
   Pager(slot.toolkit, actions, paging, int(entries.size()), {}, !store.Pending());
 }
 
-void MailWindow::BuildEntry(Parent list, const MainMailEntry& entry) {
+void MailWindow::BuildEntry(Parent list, const MailEntry& entry) {
   const bool current = store.IsCurrent(&entry), unread = entry.unread && current;
   const bool usable = store.BoardReady(store.Board()) && current;
   const std::int32_t id = entry.id;
@@ -142,12 +142,12 @@ void MailWindow::BuildEntry(Parent list, const MainMailEntry& entry) {
 // ---- A letter
 
 void MailWindow::BuildDetails(Parent body) {
-  const std::optional<MainMailDetails>& details = store.Details();
+  const std::optional<MailDetails>& details = store.Details();
   if (!details) {
     ToolkitUI::EmptyState(body, L::T("Письмо недоступно. Обновите список."), "mail");
     return;
   }
-  const MainMailDetails& letter = *details;
+  const MailDetails& letter = *details;
   const MailBoard board = letter.board;
   const bool inbox = board == MailBoard::Inbox;
   const Ref<Element> view = ToolkitUI::Scroll(body, "mail-letter-view");
@@ -190,7 +190,7 @@ void MailWindow::BuildActionReview(Parent body) {
   const MailOperation action = review->action;
   ToolkitUI::Text(view, Question(action, review->ids.size()), "mail-heading");
   const bool aboutItems = action != MailOperation::DeleteInbox && action != MailOperation::DeleteOutbox;
-  if (const std::optional<MainMailDetails>& letter = store.Details(); letter && aboutItems) {
+  if (const std::optional<MailDetails>& letter = store.Details(); letter && aboutItems) {
     BuildAttachments(view, letter->items, CellRole::Shown, /*padded=*/false);
     if (action == MailOperation::Receive && letter->requiredOstra > 0)
       ToolkitUI::Text(view, L::F("К оплате: {0} остр", ServiceAmount(letter->requiredOstra)), "mail-price");

@@ -24,7 +24,7 @@ bool MailWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes, Now())) return false;
   if (store.Revision() != before)
     std::erase_if(marked, [this](std::int32_t id) {
-      const MainMailEntry* entry = store.Find(store.Board(), id);
+      const MailEntry* entry = store.Find(store.Board(), id);
       return !entry || entry->hasAttachments;
     });
   return true;
@@ -135,8 +135,8 @@ Task<> MailWindow::OpenComposer() {
 }
 
 void MailWindow::Reply() {
-  const MainMailDetails& letter = store.Details().value();
-  const std::string whole = "Re: " + letter.subject, subject(Cut16(whole, MainMailCodec::MaximumSubjectLength));
+  const MailDetails& letter = store.Details().value();
+  const std::string whole = "Re: " + letter.subject, subject(Cut16(whole, MailCodec::MaximumSubjectLength));
   const std::string recipient = letter.correspondent;
   if (store.ShowCompose(recipient, subject) && !store.ItemsReady()) RequestItems(false).Detach();
 }
@@ -151,7 +151,7 @@ Task<> MailWindow::ConfirmSend() {
   DropReview();
   const MailDraft letter = store.Draft();
   const std::optional<std::int64_t> payment = store.Payment();
-  const std::vector<MainMailSelection> items = store.Selection();
+  const std::vector<MailSelection> items = store.Selection();
   if (!current || !payment || !store.BeginSend(Now(), Bag().Ostra())) return Task<>::Done();
   return Deliver(
       L::T("Отправка не подтверждена. Письмо могло быть отправлено; дождитесь ответа или проверьте исходящие "

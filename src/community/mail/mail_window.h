@@ -25,7 +25,7 @@ class MailWindow final : public GameWindow {
   enum class CellRole { Inventory, Attachment, Shown };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
+  void ServerMessage(const SystemMessage& message) override { store.ServerMessage(message); }
   void Observe() override;
   void Open() override;
   void Close() override;
@@ -59,7 +59,7 @@ class MailWindow final : public GameWindow {
   // ---- The views
   void BuildTabs(const ToolkitWindow& window);
   void BuildBoard(ToolkitUI::Parent body);
-  void BuildEntry(ToolkitUI::Parent list, const MainMailEntry& entry);
+  void BuildEntry(ToolkitUI::Parent list, const MailEntry& entry);
   void BuildDetails(ToolkitUI::Parent body);
   void BuildActionReview(ToolkitUI::Parent body);
 

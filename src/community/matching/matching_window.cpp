@@ -306,7 +306,7 @@ Task<> PartyMatchingWindow::ConfirmInitialJoin() {
   Say(L::T("Первичный состав не включал персонажа; обновление не подтверждено: ") + *failure);
 }
 
-void PartyMatchingWindow::ServerMessage(const MainSystemMessage& message) {
+void PartyMatchingWindow::ServerMessage(const SystemMessage& message) {
   if (!operation.Pending() || !Owns() || std::max(0.0, Now() - operation.sentAt) < packetAge) return;
   const bool refused = std::ranges::any_of(
       Refusals, [&](const Refusal& row) { return row.operation == operation.current && row.messageId == message.id; });

@@ -57,7 +57,7 @@ class PartyMatchingWindow final : public GameWindow {
   };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
   void Close() override;

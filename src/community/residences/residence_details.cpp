@@ -232,7 +232,7 @@ std::string ResidencesWindow::BuildCastleActions(Parent row, const ResidenceCast
                ? L::F("Ваш клан владеет замком. Ждут одобрения: {0} — на вкладке «Защита».", waiting)
                : L::T("Ваш клан владеет замком и защищает его автоматически.");
   }
-  const bool free = Online() && !ActionPending(), may = Allows(MainClanPrivilege::Siege);
+  const bool free = Online() && !ActionPending(), may = Allows(ClanPrivilege::Siege);
   const std::int32_t id = castle.id;
   const auto join = [this, id](bool attacker, bool joining) {
     return [this, id, attacker, joining] { return Act(id, With(senders::JoinSiege, id, attacker, joining)); };
@@ -318,7 +318,7 @@ std::string ResidencesWindow::BuildHallActions(Parent row, const ResidenceHallIn
     if (Leads()) BuildEmblemLink(row);
     return L::T("Ваш клан владеет кланхоллом и защищает его.");
   }
-  const bool free = Online() && !ActionPending(), may = Allows(MainClanPrivilege::Siege);
+  const bool free = Online() && !ActionPending(), may = Allows(ClanPrivilege::Siege);
   const SiegeClanList* clans = store.Attackers(id);
   const auto join = [this, id](bool joining) {
     return [this, id, joining] { return Act(id, With(senders::JoinSiege, id, true, joining)); };

@@ -175,7 +175,7 @@ void ResidencesWindow::ReceiveSiegeInfo(std::int32_t id) {
   }
 }
 
-void ResidencesWindow::ServerMessage(const MainSystemMessage& message) {
+void ResidencesWindow::ServerMessage(const SystemMessage& message) {
   if (Now() > verdictUntil || !std::ranges::count(Verdicts, message.id)) return;
   std::string text = slot.messages.PlainMessageText(message);
   if (IsBlank(text)) return;

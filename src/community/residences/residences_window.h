@@ -44,7 +44,7 @@ class ResidencesWindow final : public ClanBoard {
   };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
   void Close() override;
@@ -83,7 +83,7 @@ class ResidencesWindow final : public ClanBoard {
 
   // residence_details.cpp
   std::int32_t OwnClan() const { return Authority() ? Authority()->clanId : 0; }
-  const std::optional<MainClanOverview>& Overview() const { return Stores().social.ClanOverview(); }
+  const std::optional<ClanOverview>& Overview() const { return Stores().social.ClanOverview(); }
   const SiegeInfoSnapshot* InfoOf(std::int32_t id) const;
   bool Owns(const ResidenceCastleInfo& castle) const;
   std::int32_t SiegeDateOf(const ResidenceCastleInfo& castle) const;

@@ -70,7 +70,7 @@ const CombatInteraction::CastVisual* CombatInteraction::Casting(int id) const {
 
 double CombatInteraction::AttackSeconds(int id) const {
   const WorldEntity* actor = World().Find(id);
-  return actor ? MainCombatPresentation::AttackSeconds(*actor) : UnknownAttackSeconds;
+  return actor ? CombatPresentation::AttackSeconds(*actor) : UnknownAttackSeconds;
 }
 
 bool CombatInteraction::CanInteractWithNearbyNpc(int id, Companion::Kind kind) const {
@@ -282,7 +282,7 @@ void CombatInteraction::TakeSkillUse(const ServerSkillUse& use, double at) {
   if (own && use.targetId == TargetId() && NearbyTargetSelection::Monster(World().Find(use.targetId)))
     Engage(use.targetId, seconds + EngagedAfterHit);
   if (use.targetId == use.casterId && use.hitMilliseconds == 0 &&
-      MainShotVisuals::FromSkill(use.skillId) != ShotVisualKind::None)
+      ShotVisuals::FromSkill(use.skillId) != ShotVisualKind::None)
     return;
   if (own) cooldowns.CastStarted(use.skillId, at + seconds);
   if (c.actors.Avatar(use.casterId)) turn.casting[use.casterId] = {use.skillId, use.level, at, at + seconds};

@@ -73,7 +73,7 @@ void GameWindowLabels::Load() {
   }
 }
 
-GameWindowLabels::Formatted GameWindowLabels::System(const MainSystemMessage& message, const WorldState* world,
+GameWindowLabels::Formatted GameWindowLabels::System(const SystemMessage& message, const WorldState* world,
                                                      ItemMarkers markers) {
   const std::vector<Argument>& arguments = message.arguments;
   if (message.id == MessageId::RevivalQuestion && arguments.size() == 1 && arguments[0].type == Argument::Text)

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-struct MainSystemMessage;
+struct SystemMessage;
 struct SystemMessageArgument;
 class WorldState;
 
@@ -25,8 +25,7 @@ class GameWindowLabels {
   };
 
   // Returns the text of a message. `world` supplies the names of NPCs that were seen, and may be null.
-  Formatted System(const MainSystemMessage& message, const WorldState* world,
-                   ItemMarkers markers = ItemMarkers::Without);
+  Formatted System(const SystemMessage& message, const WorldState* world, ItemMarkers markers = ItemMarkers::Without);
   // Returns the template with its placeholders.
   std::string SystemName(int id);
   // Returns whether the game data have a text for this id.

@@ -24,7 +24,7 @@ CombatVisualPool::CombatVisualPool(EffectAssets& assets, int rendererBudget, boo
 
 CombatVisualPool::~CombatVisualPool() { RecordPerformance(0, 0); }
 
-void CombatVisualPool::StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation,
+void CombatVisualPool::StepSelected(const EffectFrame& frame, CombatPresentation& presentation,
                                     const WorldActorWindow* selection) {
   const auto scope = GamePerformance::Measure("Combat.Visuals");
   if (!frame.world || !frame.actors || !std::isfinite(frame.now)) throw ArgumentError("Combat feedback input");
@@ -43,7 +43,7 @@ void CombatVisualPool::StepSelected(const EffectFrame& frame, MainCombatPresenta
   RecordPerformance(arrows.ActiveRenderers(), arrows.AllocatedRenderers());
 }
 
-void CombatVisualPool::DrainCues(const EffectFrame& frame, MainCombatPresentation& presentation) {
+void CombatVisualPool::DrainCues(const EffectFrame& frame, CombatPresentation& presentation) {
   const auto scope = GamePerformance::Measure("Combat.CueDrain");
   int received = 0, stale = 0;
   while (const std::optional<CombatCue> cue = presentation.TryCue()) {

@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-class MainCombatPresentation;
+class CombatPresentation;
 class WorldActorWindow;
 
 // Controls the visuals of combat: passes the cues to arrows and skill effects, and chooses the actors whose casts,
@@ -20,10 +20,8 @@ class CombatVisualPool {
   ~CombatVisualPool();
 
   // Called once a frame. Without a selection all actors of the world are considered.
-  void StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation, const WorldActorWindow* selection);
-  void Step(const EffectFrame& frame, MainCombatPresentation& presentation) {
-    StepSelected(frame, presentation, nullptr);
-  }
+  void StepSelected(const EffectFrame& frame, CombatPresentation& presentation, const WorldActorWindow* selection);
+  void Step(const EffectFrame& frame, CombatPresentation& presentation) { StepSelected(frame, presentation, nullptr); }
 
   const BowArrows& Arrows() const { return arrows; }
   SourceSkillEffects& SourceEffects() { return sourceEffects; }
@@ -38,7 +36,7 @@ class CombatVisualPool {
     auto operator<=>(const Candidate&) const = default;
   };
 
-  void DrainCues(const EffectFrame& frame, MainCombatPresentation& presentation);
+  void DrainCues(const EffectFrame& frame, CombatPresentation& presentation);
   void ChooseCandidates(const EffectFrame& frame, const WorldActorWindow* selection, Vec3 player);
   void CandidateFor(int id, const EffectFrame& frame, Vec3 player);
   void Enchants(const EffectFrame& frame);

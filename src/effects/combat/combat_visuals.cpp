@@ -25,7 +25,7 @@ EffectFrame CombatVisuals::Frame() const {
 void CombatVisuals::UpdateCombatVisuals() {
   if (!client.session) return;
   if (!pool) pool = std::make_unique<CombatVisualPool>(assets, RendererBudget, /*sourceAssets=*/true);
-  pool->StepSelected(Frame(), client.session->CombatPresentation(), &actors.window);
+  pool->StepSelected(Frame(), client.session->Presentation(), &actors.window);
 }
 
 void CombatVisuals::UpdateWorldEmitters() {
@@ -47,12 +47,12 @@ void CombatVisuals::ResetCombatVisuals() {
   if (worldEmitters) worldEmitters->Reset();
   ResetCombatVisualPool();
   // The actors' timers are reset together with the world's store.
-  if (client.session) client.session->CombatPresentation().Reset(nullptr);
+  if (client.session) client.session->Presentation().Reset(nullptr);
 }
 
 void CombatVisuals::ResetCombatVisualPool() {
   pool.reset();
-  if (client.session) client.session->CombatPresentation().DiscardCues();
+  if (client.session) client.session->Presentation().DiscardCues();
 }
 
 }  // namespace orvessa

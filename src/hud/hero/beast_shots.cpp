@@ -31,7 +31,7 @@ void BeastShots::SetBeastShotsAuto(bool on) {
   if (!on) DisableBeastShots().Detach();
 }
 
-void BeastShots::SyncBeastShots(const MainPetInfo& pet) {
+void BeastShots::SyncBeastShots(const PetInfo& pet) {
   if (c.Now() < nextCheck || !c.Session() || pet.dead || c.Stores().inventorySkills.SnapshotPending()) return;
   nextCheck = c.Now() + CheckSeconds;
   if (!BeastShotsAuto()) return;

@@ -14,7 +14,7 @@ class BeastShots final : public MainTasks {
   bool BeastShotsAuto() const;
   void SetBeastShotsAuto(bool on);
   // Call often while there is a companion.
-  void SyncBeastShots(const MainPetInfo& pet);
+  void SyncBeastShots(const PetInfo& pet);
 
  private:
   void Want(std::initializer_list<int> kinds, double& notBefore);

@@ -16,13 +16,13 @@ constexpr int MostSkills = 4, Permille = 1000;
 
 }  // namespace
 
-const MainPetInfo* PetCard::Pet() const {
+const PetInfo* PetCard::Pet() const {
   const PetStore& pet = c.Stores().world.pet;
   return pet.Active() ? pet.Info().get() : nullptr;
 }
 
 std::string PetCard::OwnSummonName() const {
-  const MainPetInfo* pet = Pet();
+  const PetInfo* pet = Pet();
   if (!pet) return L::T("Питомец");
   if (!pet->name.empty()) return pet->name;
   const WorldEntity* actor = c.Stores().world.Find(pet->objectId);
@@ -75,7 +75,7 @@ void PetCard::ShowFolded() const {
 
 void PetCard::RefreshPetHud() {
   const WorldState& world = c.Stores().world;
-  const MainPetInfo* pet = Pet();
+  const PetInfo* pet = Pet();
   const bool shown = pet && world.pet.OwnerId() == world.PlayerId() && !(c.Player() && c.Player()->Mounted());
   root->Show(shown);
   if (!shown) return;
@@ -94,7 +94,7 @@ void PetCard::RefreshPetHud() {
   shots.SyncBeastShots(*pet);
 }
 
-void PetCard::ShowFigures(const MainPetInfo& pet) {
+void PetCard::ShowFigures(const PetInfo& pet) {
   name->SetText(Concat(OwnSummonName(), " · ", pet.level, pet.dead ? L::T(" · мёртв") : ""));
   hp.Show(pet.hp, pet.maxHp);
   mp.Show(pet.mp, pet.maxMp);
@@ -110,7 +110,7 @@ void PetCard::ShowFigures(const MainPetInfo& pet) {
   attack->SetEnabled(!pet.dead && !SummonActionCatalog::Passive(pet.templateId));
 }
 
-void PetCard::RebuildPetHudControls(const MainPetInfo& pet) {
+void PetCard::RebuildPetHudControls(const PetInfo& pet) {
   controls->Clear();
   for (const PetCommand command : {PetCommand::Follow, PetCommand::Attack, PetCommand::Stop}) {
     const Ref<Element> button = buttons.PetActionButton(
@@ -138,7 +138,7 @@ Task<> PetCard::SelectOwnSummon() {
 }
 
 Task<> PetCard::PetHudCommand(PetCommand command) {
-  const MainPetInfo* pet = Pet();
+  const PetInfo* pet = Pet();
   if (!pet || !c.Session() || !c.Player()) return Task<>::Done();
   const int id = PetRequests::CommandId(*pet, command), target = c.Stores().TargetId();
   if (pet->dead) throw InvalidOperationError(L::T("Питомец мёртв"));

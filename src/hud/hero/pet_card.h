@@ -29,11 +29,11 @@ class PetCard {
   BeastShots shots;
 
  private:
-  const MainPetInfo* Pet() const;
+  const PetInfo* Pet() const;
   void ShowFolded() const;
   void RefreshPetHud();
-  void RebuildPetHudControls(const MainPetInfo& pet);
-  void ShowFigures(const MainPetInfo& pet);
+  void RebuildPetHudControls(const PetInfo& pet);
+  void ShowFigures(const PetInfo& pet);
   Task<> SelectOwnSummon();
   Task<> PetHudCommand(PetCommand command);
   Task<> PetHudSkill(int actionId);

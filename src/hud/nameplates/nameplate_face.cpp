@@ -39,7 +39,7 @@ Owned<Texture> BuildOrb(Vec3 tint, std::string name) {
 }  // namespace
 
 Color NameplateFace::ColorOf(std::uint32_t packed, bool lit) {
-  using Colors = MainNameplateColors;
+  using Colors = NameplateColors;
   if (packed == Colors::Default) return lit ? Lamp : Linen;
   return {Colors::Red(packed) / 255.f, Colors::Green(packed) / 255.f, Colors::Blue(packed) / 255.f, 1};
 }

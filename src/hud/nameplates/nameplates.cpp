@@ -257,7 +257,7 @@ void Nameplates::RefreshFace(Plate& plate, const WorldEntity& actor) {
 }
 
 void Nameplates::RefreshTexts(Plate& plate, const WorldEntity& actor) {
-  using Colors = MainNameplateColors;
+  using Colors = NameplateColors;
   NameplateFace& face = plate.face;
   plate.nextText = now + TextSeconds;
   if (const bool hidden = actor.isNpc && actor.npcNameHidden; hidden || !actor.name.empty()) {

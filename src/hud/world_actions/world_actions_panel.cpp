@@ -35,8 +35,7 @@ void WorldActionsPanel::Packet(ByteSpan packet) {
   if (packet[0] == WorldOpcode::Revive && Lifecycle().LastObjectId() == World().PlayerId()) return EndWait({});
   if (!awaitingSince) return;
   if (packet[0] == CombatOpcode::ActionFailed) EndWait(L::T("Сервер остановил действие. Предмет мог быть недоступен."));
-  if (packet[0] == MessageOpcode::SystemMessage)
-    EndWait(messages.System(MainSystemMessage::Decode(packet), &World()).text);
+  if (packet[0] == MessageOpcode::SystemMessage) EndWait(messages.System(SystemMessage::Decode(packet), &World()).text);
 }
 
 void WorldActionsPanel::EndWait(std::string why) {

@@ -32,7 +32,7 @@ class WorldActionsPanel final : public MainTasks {
   };
 
   WorldState& World() const { return c.client.stores.world; }
-  MainWorldLifecycle& Lifecycle() const { return World().lifecycle; }
+  WorldLifecycle& Lifecycle() const { return World().lifecycle; }
   bool Dead() const { return c.Player() && c.Player()->dead; }
   const DeathOptions* OwnDeath() const { return Dead() ? Lifecycle().Deaths().Find(World().PlayerId()) : nullptr; }
   std::vector<RestartPoint> AllowedPoints() const;

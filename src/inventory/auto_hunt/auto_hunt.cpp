@@ -59,7 +59,7 @@ void AutoHunt::SynchronizeAutomationForWorld() {
   Send(Server().Settings().WithActive(false), L::T("Не удалось синхронизировать автоохоту")).Detach();
 }
 
-Task<bool> AutoHunt::Send(MainAutoPlaySettings settings, std::string failure) {
+Task<bool> AutoHunt::Send(AutoPlaySettings settings, std::string failure) {
   sending = true;
   awaitingSince = client.clock.Now();
   bool sent = false;
@@ -77,7 +77,7 @@ Task<bool> AutoHunt::Send(MainAutoPlaySettings settings, std::string failure) {
 
 void AutoHunt::SendAutomationSettings(bool active) {
   if (!Editable()) return;
-  MainAutoPlaySettings settings = Server().Settings().WithActive(active);
+  AutoPlaySettings settings = Server().Settings().WithActive(active);
   settings.pickup = options.pickup;
   settings.shortRange = options.shortRange;
   settings.respectfulHunting = options.respectful;
@@ -88,7 +88,7 @@ void AutoHunt::SendAutomationSettings(bool active) {
 
 Task<bool> AutoHunt::SaveSupplyHpPercent(int percent) {
   if (!Editable()) throw InvalidOperationError(L::T("Дождитесь подтверждения настроек сервера"));
-  MainAutoPlaySettings settings = Server().Settings();
+  AutoPlaySettings settings = Server().Settings();
   settings.potionPercent = percent;
   return Send(settings, "");
 }

@@ -20,7 +20,7 @@ class AutoHunt final : public MainTasks {
     bool pickup = false, shortRange = false, respectful = true;
     int targetMode = 1;
 
-    static Options Of(const MainAutoPlaySettings& settings) {
+    static Options Of(const AutoPlaySettings& settings) {
       return {settings.pickup, settings.shortRange, settings.respectfulHunting, settings.targetMode};
     }
   };
@@ -63,7 +63,7 @@ class AutoHunt final : public MainTasks {
   void SendUnsentOptions();
   void SynchronizeAutomationForWorld();
   // `failure` becomes the notice if the request was not sent.
-  Task<bool> Send(MainAutoPlaySettings settings, std::string failure);
+  Task<bool> Send(AutoPlaySettings settings, std::string failure);
   std::string PreferenceKey(std::string_view name) const;
 
   ClientState& client;

@@ -173,8 +173,8 @@ void ItemsPage::BuildHennaSlots(ToolkitUI::Parent places) {
     const Ref<Element> place = ToolkitUI::Box(places, "equipment-cell");
     place->SetName(Concat("henna-slot-", index + 1));
     if (index < std::ssize(hennas.Installed())) {
-      const MainInstalledHenna henna = hennas.Installed()[index];
-      const MainHennaOffer* offer = hennas.FindOffer(henna.symbolId);
+      const InstalledHenna henna = hennas.Installed()[index];
+      const HennaOffer* offer = hennas.FindOffer(henna.symbolId);
       const int dye = offer ? offer->itemId : int(unsigned(henna.symbolId) + HennaDyeOffset);
       const Ref<Element> cell = ToolkitUI::Box(place, "item-cell henna-cell");
       cell->ToggleClass("henna-inactive", !henna.active);

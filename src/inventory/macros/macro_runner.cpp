@@ -65,11 +65,11 @@ std::vector<MacroStep> MacroRunner::Compile(const GameMacro& macro) const {
     const KnownSkill* skill = slot.Bag().FindSkill(id);
     return skill ? slot.windows.items.labels.Skill(id, skill->level, skill->subLevel) : "";
   };
-  return MainMacroPlan::Compile(macro, slot.Bag(),
-                                {.skillName = skillName,
-                                 .targetByName = [this](std::string_view name) { return ResolveMacroTarget(name); },
-                                 .selectedTarget = slot.Client().stores.TargetId(),
-                                 .actionSupported = actions.ActionSupported});
+  return MacroPlan::Compile(macro, slot.Bag(),
+                            {.skillName = skillName,
+                             .targetByName = [this](std::string_view name) { return ResolveMacroTarget(name); },
+                             .selectedTarget = slot.Client().stores.TargetId(),
+                             .actionSupported = actions.ActionSupported});
 }
 
 std::int32_t MacroRunner::ResolveMacroTarget(std::string_view name) const {

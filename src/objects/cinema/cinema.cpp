@@ -23,9 +23,9 @@ bool Cinema::CinemaNearby() const {
 }
 
 bool Cinema::ApplyCinemaPacket(const WorldPacket& packet) {
-  if (MainCinemaFrame::HasControlMarker(packet.bytes)) {
+  if (CinemaFrame::HasControlMarker(packet.bytes)) {
     try {
-      MainCinemaFrame frame = MainCinemaFrame::TryRead(packet.bytes).value();
+      CinemaFrame frame = CinemaFrame::TryRead(packet.bytes).value();
       if (!c.client.applicationPaused && CinemaNearby()) state.Accept(std::move(frame), c.Now(), packet.age);
     } catch (const DataError&) {
       state.ClearPlayback();
@@ -34,7 +34,7 @@ bool Cinema::ApplyCinemaPacket(const WorldPacket& packet) {
   }
   const int key = PacketKey(packet.bytes);
   if (key == MessageOpcode::NpcPage) selection.reset();
-  if (key == WorldOpcode::StaticObject) state.ObserveStatic(MainDoorPacket::TryRead(packet.bytes).value());
+  if (key == WorldOpcode::StaticObject) state.ObserveStatic(DoorPacket::TryRead(packet.bytes).value());
   if (key == WorldOpcode::DeleteObject && packet.bytes.size() == DeletePacketSize)
     state.Removed(BodyOf(packet.bytes).D());
   return false;

@@ -58,7 +58,7 @@ bool DunmarCinemaPlayback::Hit(const Ray& ray) const {
 
 void DunmarCinemaPlayback::Tick() {
   const double now = clock.Now(), seconds = std::clamp(now - std::exchange(lastTick, now), 0.0, 0.25);
-  const std::optional<MainCinemaFrame>& frame = state.Frame();
+  const std::optional<CinemaFrame>& frame = state.Frame();
   if (frame && frame->Stopped()) return Release(L::N("Эфир выключен"));
   if (!state.Fresh(now)) return Release(Waiting);
   if (std::tie(frame->session, frame->track, frame->url) != std::tie(identity[0], identity[1], identity[2])) {
@@ -75,7 +75,7 @@ void DunmarCinemaPlayback::Tick() {
   if (!decoder->seeking) Follow(*frame);
 }
 
-void DunmarCinemaPlayback::Follow(const MainCinemaFrame& frame) {
+void DunmarCinemaPlayback::Follow(const CinemaFrame& frame) {
   const double position = state.PositionSeconds(clock.Now());
   if (Correct(frame, position)) return;
   const bool running = frame.Playing() && position < double(frame.durationMs) / 1000;
@@ -86,7 +86,7 @@ void DunmarCinemaPlayback::Follow(const MainCinemaFrame& frame) {
 }
 
 // Returns true if the video has drifted too far, and is being corrected.
-bool DunmarCinemaPlayback::Correct(const MainCinemaFrame& frame, double position) {
+bool DunmarCinemaPlayback::Correct(const CinemaFrame& frame, double position) {
   VideoPlayer& player = *decoder->player;
   const double target = std::min(position, std::max(0.0, player.Length() - LastMoment)),
                drift = std::abs(player.Time() - target);

@@ -38,8 +38,8 @@ class DunmarCinemaPlayback {
   };
 
   void Open(const std::string& url);
-  void Follow(const MainCinemaFrame& frame);
-  bool Correct(const MainCinemaFrame& frame, double position);
+  void Follow(const CinemaFrame& frame);
+  bool Correct(const CinemaFrame& frame, double position);
   void Prepared();
   void FrameReady();
   void Show();

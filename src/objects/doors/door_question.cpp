@@ -16,7 +16,7 @@ constexpr double DefaultSeconds = 30;
 }  // namespace
 
 void DoorQuestion::UpdateDoorConfirmation() {
-  std::optional<MainDoorConfirmation>& question = c.client.stores.world.doorConfirmation;
+  std::optional<DoorConfirmation>& question = c.client.stores.world.doorConfirmation;
   if (expires && c.Now() >= *expires) question.reset();
   if (!question || !c.Entered()) return Hide();
   if (!expires)
@@ -25,7 +25,7 @@ void DoorQuestion::UpdateDoorConfirmation() {
 }
 
 void DoorQuestion::ObservePacket(ByteSpan packet) {
-  if (expires && MainDoorConfirmation::TryRead(packet)) Hide();
+  if (expires && DoorConfirmation::TryRead(packet)) Hide();
 }
 
 void DoorQuestion::Build() {
@@ -49,9 +49,9 @@ void DoorQuestion::Hide() {
 }
 
 Task<> DoorQuestion::AnswerDoorConfirmation(bool accept) {
-  std::optional<MainDoorConfirmation>& pending = c.client.stores.world.doorConfirmation;
+  std::optional<DoorConfirmation>& pending = c.client.stores.world.doorConfirmation;
   if (!pending || !c.client.session) co_return;
-  const MainDoorConfirmation question = *std::exchange(pending, std::nullopt);
+  const DoorConfirmation question = *std::exchange(pending, std::nullopt);
   Hide();
   try {
     if (!co_await senders::AnswerDoor(*c.client.session, question, accept)) throw IoError("It was not sent");

@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-using Motion = MainFishingMotion;
+using Motion = FishingMotion;
 
 constexpr double AnswerPatienceSeconds = 8;
 
@@ -66,14 +66,14 @@ std::string Fishing::Status() const {
   if (notice) return L::T(notice);
   if (Own() && Own()->lineCast) return L::T("Леска заброшена");
   if (!Observed()) return L::T("Место для рыбалки");
-  return Own()->outcome == MainFishingOutcome::Caught ? L::T("Сервер: улов. Ожидаем следующий заброс")
-                                                      : L::T("Заброс завершён. Ожидаем сервер");
+  return Own()->outcome == FishingOutcome::Caught ? L::T("Сервер: улов. Ожидаем следующий заброс")
+                                                  : L::T("Заброс завершён. Ожидаем сервер");
 }
 
 bool Fishing::TryAnimateFishing(const WorldEntity& actor, ShownActor& shown) {
   const int id = actor.objectId;
   if (actor.dead) ForgetFishingActor(id);
-  const MainFishingActor* record = store.Actor(id);
+  const FishingActor* record = store.Actor(id);
   if (!record || actor.moving || combat.IsCasting(id) || combat.IsAttacking(id)) return false;
   AvatarAnimation& animation = *shown.view.animation;
   if ((!record->lineCast && record->motion != Motion::End) || !animation.Player()) return false;

@@ -34,7 +34,7 @@ class Fishing final : public MainTasks {
 
   // ---- For the panel
   bool MayAsk() const { return c.client.InWorld() && !c.Halted() && c.LivingPlayer(); }
-  const MainFishingActor* Own() const { return store.Actor(c.client.stores.world.PlayerId()); }
+  const FishingActor* Own() const { return store.Actor(c.client.stores.world.PlayerId()); }
   bool Observed() const { return Own() && Own()->sessionObserved; }
   bool Asking() const { return sending || awaitedSince; }
   std::string Status() const;

@@ -25,7 +25,7 @@ FishingLinePool::FishingLinePool() {
 
 void FishingLinePool::Step(const WorldState& world, const ActorState& actors, const FishingStore& fishing) {
   const auto fishes = [&](int id) {
-    const MainFishingActor* record = fishing.Actor(id);
+    const FishingActor* record = fishing.Actor(id);
     if (!record || !record->lineCast) return false;
     const WorldEntity* actor = world.Find(id);
     const ShownActor* shown = actors.Find(id);

@@ -16,8 +16,8 @@
 namespace orvessa::sandbox {
 namespace {
 
-using Kind = MainQuestNotificationKind;
-using Status = MainQuestJournalStatus;
+using Kind = QuestNotificationKind;
+using Status = QuestJournalStatus;
 
 constexpr int ClientOffset = 10'000, NearTheTop = 2;
 constexpr double WelcomeSeconds = 12;  // by then the world has been loaded
@@ -185,19 +185,19 @@ class Quests final : public Feature {
     player.Tell(packets::QuestNotification({quest + ClientOffset, stage, kind}));
   }
 
-  std::vector<MainQuestJournalEntry> JournalOf(const Actor& player) {
-    std::vector<MainQuestJournalEntry> rows;
+  std::vector<QuestJournalEntry> JournalOf(const Actor& player) {
+    std::vector<QuestJournalEntry> rows;
     for (const auto& [id, progress] : journals[player.Id()])
       rows.push_back({id + ClientOffset, progress.stage, progress.done ? Status::Completed : Status::Started});
     return rows;
   }
   void TellProgress(const Actor& player) {
     auto rows = JournalOf(player);
-    std::erase_if(rows, [](const MainQuestJournalEntry& row) { return row.status != Status::Started; });
+    std::erase_if(rows, [](const QuestJournalEntry& row) { return row.status != Status::Started; });
     player.Tell(packets::QuestProgress(rows));
   }
   void TellList(const Actor& player) {
-    std::vector<MainQuest> rows;
+    std::vector<Quest> rows;
     for (const auto& [id, progress] : journals[player.Id()])
       if (!progress.done) rows.push_back({id, 1 << (progress.stage - 1)});
     player.Tell(packets::QuestList(rows));

@@ -17,7 +17,7 @@ class Sounds final : public Feature {
     world.OnCommand("sunrise", [&world](const Command&) { world.TellAll(Announcement(false)); });
     world.OnCommand("sunset", [&world](const Command&) { world.TellAll(Announcement(true)); });
     world.OnCommand("music", [](const Command& c) {
-      c.player.Tell(packets::PlaySound({.type = MainPlaySound::MusicType, .name = std::string(c.Word(0))}));
+      c.player.Tell(packets::PlaySound({.type = PlaySound::MusicType, .name = std::string(c.Word(0))}));
     });
     world.OnCommand("sound", [&world](const Command& c) {
       const bool bound = c.words.size() > 1;

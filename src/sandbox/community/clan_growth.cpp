@@ -27,7 +27,7 @@ class ClanGrowth final : public Feature {
   explicit ClanGrowth(World& world) : Feature(world) {
     world.On(Opcode::V3Info, [this](Request r) { r.player.Tell(packets::ClanPoints(Standing(), notice)); });
     world.On(Opcode::SetNotice, [this](Request r) {
-      if (!Own().Allows(r.player, MainClanPrivilege::ManageRanks)) return;
+      if (!Own().Allows(r.player, ClanPrivilege::ManageRanks)) return;
       notice.text = r.fields.SS(NoticeLimit);
       notice.enabled = r.fields.C() != 0;
       r.player.Tell(packets::ClanAnnouncement(notice));

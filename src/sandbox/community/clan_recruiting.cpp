@@ -52,7 +52,7 @@ class ClanRecruiting final : public Feature {
       const bool accepted = r.fields.D() != 0;
       const std::int32_t id = r.fields.D();
       const auto found = std::ranges::find(applicants, id, &ClanRecruitPlayer::playerId);
-      if (found != applicants.end() && this->world.Get<Clans>().Allows(r.player, MainClanPrivilege::Invite)) {
+      if (found != applicants.end() && this->world.Get<Clans>().Allows(r.player, ClanPrivilege::Invite)) {
         if (accepted) Enlist(found->name);
         applicants.erase(found);
       }
@@ -152,7 +152,7 @@ class ClanRecruiting final : public Feature {
   }
 
   void ChangeAdvert(Request r) {
-    if (!world.Get<Clans>().Allows(r.player, MainClanPrivilege::ManageRanks)) return r.Refuse();
+    if (!world.Get<Clans>().Allows(r.player, ClanPrivilege::ManageRanks)) return r.Refuse();
     if (r.fields.D() == int(ClanAdvertAction::Remove)) {
       advert.reset();
     } else {

@@ -86,7 +86,7 @@ class ClanRelations final : public Feature {
   }
 
   void DeclareWar(Request r, const OtherClan* clan) {
-    if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
+    if (!Own().Allows(r.player, ClanPrivilege::War)) return r.Refuse();
     if (!clan) return r.player.Tell(MessageId::NoSuchClan);
     if (!Own().allyName.empty() && std::ranges::count(allies, clan->id))
       return r.player.Tell(MessageId::NoWarWithAllies);
@@ -96,7 +96,7 @@ class ClanRelations final : public Feature {
   }
 
   void EndWar(Request r, const OtherClan* clan) {
-    if (!clan || !Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
+    if (!clan || !Own().Allows(r.player, ClanPrivilege::War)) return r.Refuse();
     for (auto* list : {&declared, &attackers}) std::erase(*list, clan->id);
     r.player.Tell(MessageId::WarEnded, {{.text = packets::Spoken(clan->name)}});
     TellOfWar();
@@ -119,7 +119,7 @@ class ClanRelations final : public Feature {
 
   void TellAlliance(const Actor& player) const {
     if (Own().allyName.empty()) return player.Tell(MessageId::NoAlliance);
-    MainAllianceInfo alliance{.name = Own().allyName, .leaderClan = Clans::ClanName, .leaderName = Own().LeaderName()};
+    AllianceInfo alliance{.name = Own().allyName, .leaderClan = Clans::ClanName, .leaderName = Own().LeaderName()};
     alliance.clans.push_back({Clans::ClanName, alliance.leaderName, Own().level, Own().Size(), 5});
     if (const OtherClan* head = FindClan(Own().allyId)) {
       alliance.leaderClan = head->name;
@@ -129,7 +129,7 @@ class ClanRelations final : public Feature {
       const OtherClan& clan = *FindClan(id);
       alliance.clans.push_back({clan.name, clan.leader, clan.level, clan.members, clan.members / 3});
     }
-    for (const MainAllianceClan& clan : alliance.clans) {
+    for (const AllianceClan& clan : alliance.clans) {
       alliance.total += clan.total;
       alliance.online += clan.online;
     }

@@ -18,7 +18,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-using Privilege = MainClanPrivilege;
+using Privilege = ClanPrivilege;
 
 constexpr int Strangers = 18, NameLimit = 64;
 constexpr double ThinkingSeconds = 0.5;
@@ -36,7 +36,7 @@ bool BelongsElsewhere(std::string_view name) {
   return packets::IsNamed("Эйра", name) || packets::IsNamed("Бруно", name);
 }
 
-MainClanMember RecordOf(const WorldEntity& body, bool online) {
+ClanMember RecordOf(const WorldEntity& body, bool online) {
   return {body.name,           body.level, body.classId, body.sex, body.race, online ? body.objectId : 0,
           /*sponsored=*/false, online};
 }
@@ -179,9 +179,9 @@ void Clans::SetMember(Actor& player, bool member) {
   Dress(player.body);
   const std::int32_t rights = Leads(player) ? std::int32_t(Privilege::All) : PrivilegesOf(members[player.Id()].rank);
   if (!member) members.erase(player.Id());
-  player.body.clanAuthority = std::make_shared<const MainClanAuthority>(
-      member ? MainClanAuthority{player.Id(), ClanId, ClanUnitNumber::Main, rights, Leads(player)}
-             : MainClanAuthority{player.Id()});
+  player.body.clanAuthority = std::make_shared<const ClanAuthority>(
+      member ? ClanAuthority{player.Id(), ClanId, ClanUnitNumber::Main, rights, Leads(player)}
+             : ClanAuthority{player.Id()});
   world.Show(player);
   TellRoster(player);
 }
@@ -234,26 +234,25 @@ std::vector<Clans::Member> Clans::Everybody() const {
 
 void Clans::TellRoster(const Actor& player) {
   if (!IsMember(player)) return player.Tell(packets::Words(SocialOpcode::NoClan, {}));
-  const MainClanOverview overview{.id = ClanId,
-                                  .serverId = ServerId,
-                                  .crestId = crestId,
-                                  .level = level,
-                                  .rank = 3,
-                                  .reputation = reputation,
-                                  .allyId = allyName.empty() ? 0 : allyId,
-                                  .allyCrestId = allyCrestId,
-                                  .allyName = allyName,
-                                  .atWar = atWar};
+  const ClanOverview overview{.id = ClanId,
+                              .serverId = ServerId,
+                              .crestId = crestId,
+                              .level = level,
+                              .rank = 3,
+                              .reputation = reputation,
+                              .allyId = allyName.empty() ? 0 : allyId,
+                              .allyCrestId = allyCrestId,
+                              .allyName = allyName,
+                              .atWar = atWar};
   for (const Unit& unit : Units) {
-    std::vector<MainClanMember> people;
+    std::vector<ClanMember> people;
     for (const Member& member : Everybody()) {
       if (member.unit != unit.type) continue;
       people.push_back(member.record);
       people.back().sponsored = !member.partner.empty();
     }
     player.Tell(packets::ClanRoster(
-        MainClan{.type = unit.type, .name = unit.name, .leader = LeaderName()}.WithOverview(overview).WithMembers(
-            people)));
+        Clan{.type = unit.type, .name = unit.name, .leader = LeaderName()}.WithOverview(overview).WithMembers(people)));
   }
 }
 

@@ -16,7 +16,7 @@ class Clans final : public Feature {
   static constexpr const char* ClanName = "Фонарщики";
 
   struct Member {
-    MainClanMember record;
+    ClanMember record;
     std::int32_t unit = ClanUnitNumber::Main, rank = 6;
     std::string title, partner;  // the partner in the academy
   };

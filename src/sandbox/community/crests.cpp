@@ -15,7 +15,7 @@ namespace orvessa::sandbox {
 namespace {
 
 using Kind = PledgeCrestKind;
-using Crest = MainPledgeCrest;
+using Crest = PledgeCrest;
 
 // A lantern for the clan, and a wave under a star for its alliance: "." is the ground.
 constexpr std::array<std::string_view, Crest::Height> Lantern{
@@ -81,7 +81,7 @@ class Crests final : public Feature {
   void Take(Request r, Kind kind) {
     Clans& clans = world.Get<Clans>();
     const int length = r.fields.D();
-    if (kind == Kind::Ally ? !clans.Leads(r.player) : !clans.Allows(r.player, MainClanPrivilege::Crest))
+    if (kind == Kind::Ally ? !clans.Leads(r.player) : !clans.Allows(r.player, ClanPrivilege::Crest))
       return r.player.Tell(packets::SystemMessage({MessageId::NotAllowed}));
     if (length > 0 && clans.level < Crest::MinimumClanLevel)
       return r.player.Tell(packets::SystemMessage({MessageId::CrestNeedsLevel}));
@@ -106,7 +106,7 @@ class Crests final : public Feature {
     player.Tell(WireWriter()
                     .C(ResidenceEmblemOpcode::TutorialShowHtml)
                     .D(0)
-                    .S(Concat("<html><body>", MainResidenceEmblem::UploadMarker, "</body></html>"))
+                    .S(Concat("<html><body>", ResidenceEmblem::UploadMarker, "</body></html>"))
                     .Bytes());
   }
 
@@ -128,7 +128,7 @@ class Crests final : public Feature {
   }
 
   void TellEmblem(const Actor& player, std::int32_t crest) const {
-    constexpr int Size = MainPledgeEmblemAssembler::ChunkSize;
+    constexpr int Size = PledgeEmblemAssembler::ChunkSize;
     const auto found = emblems.find(crest);
     if (found == emblems.end()) return;
     const ByteSpan file = found->second;

@@ -18,7 +18,7 @@ constexpr double ThinkingSeconds = 1, CountdownSeconds = 5, ReportSeconds = 0.5,
 // A fighter with no more than this share of his health has lost.
 constexpr double DefeatedShare = 0.5;
 
-MainDuelOpponent RecordOf(const WorldEntity& b) {
+DuelOpponent RecordOf(const WorldEntity& b) {
   using packets::Whole;
   return {b.name,         b.objectId,  b.classId,      b.level,     Whole(b.hp),
           Whole(b.maxHp), Whole(b.mp), Whole(b.maxMp), Whole(b.cp), Whole(b.maxCp)};

@@ -55,7 +55,7 @@ class Friends final : public Feature {
     std::string inviter;
   };
 
-  MainFriend RecordOf(const WorldEntity& body) const {
+  Friend RecordOf(const WorldEntity& body) const {
     const bool online = world.Find(body.objectId) != nullptr;
     return {.id = body.objectId,
             .worldId = online ? body.objectId : 0,
@@ -66,7 +66,7 @@ class Friends final : public Feature {
   }
 
   void TellFriends(Actor& player) {
-    std::vector<MainFriend> records;
+    std::vector<Friend> records;
     for (const std::string& name : lists[player.Id()].friends)
       if (const auto companion = FindCompanion(world, name)) records.push_back(RecordOf(*companion));
     player.Tell(packets::FriendList(records));

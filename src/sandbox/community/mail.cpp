@@ -27,8 +27,8 @@ class Mail final : public Feature {
     world.On(MailRequest::Items, [](Request r) { TellItems(r.player); });
     world.On(MailRequest::Send, [this](Request r) { Send(r); });
     world.On(MailRequest::Receive, [this](Request r) { Receive(r); });
-    world.On(MailRequest::Reject, [this](Request r) { Remove(r, true, MainMailChange::Rejected); });
-    world.On(MailRequest::CancelSent, [this](Request r) { Remove(r, false, MainMailChange::Gone); });
+    world.On(MailRequest::Reject, [this](Request r) { Remove(r, true, MailChange::Rejected); });
+    world.On(MailRequest::CancelSent, [this](Request r) { Remove(r, false, MailChange::Gone); });
     world.On(MailRequest::DeleteInbox, [this](Request r) { Delete(r, true); });
     world.On(MailRequest::DeleteOutbox, [this](Request r) { Delete(r, false); });
     world.OnCommand("letter", [this](const Command& c) { Write(c.player, c.Number(0, 0)); });
@@ -56,8 +56,8 @@ class Mail final : public Feature {
     return found == letters.end() ? nullptr : &*found;
   }
 
-  static std::vector<MainMailEntry> Entries(const std::vector<Letter>& letters) {
-    std::vector<MainMailEntry> entries;
+  static std::vector<MailEntry> Entries(const std::vector<Letter>& letters) {
+    std::vector<MailEntry> entries;
     for (const Letter& letter : letters)
       entries.push_back({.id = letter.id,
                          .subject = letter.subject,
@@ -110,19 +110,19 @@ class Mail final : public Feature {
   void Read(Request r, bool received) {
     Letter* letter = Find(Of(r, received), r.fields.D());
     if (!letter) return r.Refuse();
-    MainMailDetails details{.board = received ? MailBoard::Inbox : MailBoard::Outbox,
-                            .id = letter->id,
-                            .correspondent = letter->correspondent,
-                            .subject = letter->subject,
-                            .body = letter->body,
-                            .locked = letter->price > 0,
-                            .hasAttachments = !letter->items.empty(),
-                            .requiredOstra = letter->price};
+    MailDetails details{.board = received ? MailBoard::Inbox : MailBoard::Outbox,
+                        .id = letter->id,
+                        .correspondent = letter->correspondent,
+                        .subject = letter->subject,
+                        .body = letter->body,
+                        .locked = letter->price > 0,
+                        .hasAttachments = !letter->items.empty(),
+                        .requiredOstra = letter->price};
     for (const auto& [itemId, count] : letter->items)
       details.items.push_back(Bag::Record(letter->id * 100 + int(details.items.size()), itemId, count));
     r.player.Tell(packets::MailDetails(details));
     if (!std::exchange(letter->unread, false)) return;
-    r.player.Tell(packets::MailChanges(details.board, {{{letter->id, MainMailChange::Read}}}));
+    r.player.Tell(packets::MailChanges(details.board, {{{letter->id, MailChange::Read}}}));
     TellUnread(r.player);
   }
 
@@ -140,12 +140,12 @@ class Mail final : public Feature {
   }
 
   void Send(Request r) {
-    Letter letter{.correspondent = r.fields.S(MainMailCodec::MaximumReceiverLength)};
+    Letter letter{.correspondent = r.fields.S(MailCodec::MaximumReceiverLength)};
     const bool cod = r.fields.D() == 1;
-    letter.subject = r.fields.S(MainMailCodec::MaximumSubjectLength);
-    letter.body = r.fields.S(MainMailCodec::MaximumBodyLength);
-    std::vector<MainMailSelection> chosen(r.fields.Count(MainMailCodec::MaximumAttachments));
-    for (MainMailSelection& item : chosen) item = {r.fields.D(), r.fields.Q()};
+    letter.subject = r.fields.S(MailCodec::MaximumSubjectLength);
+    letter.body = r.fields.S(MailCodec::MaximumBodyLength);
+    std::vector<MailSelection> chosen(r.fields.Count(MailCodec::MaximumAttachments));
+    for (MailSelection& item : chosen) item = {r.fields.D(), r.fields.Q()};
     letter.price = cod ? r.fields.Q() : 0;
 
     const auto companion = FindCompanion(world, letter.correspondent);
@@ -153,7 +153,7 @@ class Mail final : public Feature {
     Bag& bag = world.Get<Bag>();
     if (!bag.Take(r.player, Bag::Money, Fees.message + Fees.slot * std::int64_t(chosen.size())))
       return r.player.Tell(MessageId::NotEnoughForPostage);
-    for (const MainMailSelection& item : chosen) {
+    for (const MailSelection& item : chosen) {
       const auto held = std::ranges::find(r.player.items, item.objectId, &InventoryItem::objectId);
       if (held == r.player.items.end()) continue;
       const std::int32_t itemId = held->itemId;
@@ -198,17 +198,17 @@ class Mail final : public Feature {
     if (!received) {
       for (const auto& [itemId, count] : letter->items) world.Get<Bag>().Give(r.player, itemId, count);
     }
-    const MainMailChange change{letter->id, state};
+    const MailChange change{letter->id, state};
     std::erase_if(letters, [&change](const Letter& each) { return each.id == change.id; });
     r.player.Tell(packets::MailChanges(received ? MailBoard::Inbox : MailBoard::Outbox, {{change}}));
   }
 
   void Delete(Request r, bool received) {
-    std::vector<MainMailChange> changes;
+    std::vector<MailChange> changes;
     for (int left = r.fields.Count(MailRequests::MaximumDeletions); left > 0; --left)
-      changes.push_back({r.fields.D(), MainMailChange::Gone});
+      changes.push_back({r.fields.D(), MailChange::Gone});
     std::erase_if(Of(r, received), [&changes](const Letter& letter) {
-      return std::ranges::count(changes, letter.id, &MainMailChange::id) > 0;
+      return std::ranges::count(changes, letter.id, &MailChange::id) > 0;
     });
     r.player.Tell(packets::MailChanges(received ? MailBoard::Inbox : MailBoard::Outbox, changes));
   }

@@ -91,7 +91,7 @@ class Residences final : public Feature {
     const std::int32_t id = r.fields.D();
     const bool attacking = r.fields.D() != 0, joining = r.fields.D() != 0;
     Clans& own = world.Get<Clans>();
-    if (!own.Allows(r.player, MainClanPrivilege::Siege)) return r.Refuse();
+    if (!own.Allows(r.player, ClanPrivilege::Siege)) return r.Refuse();
     SiegeClanList& list = (attacking ? attackers : defenders)[id];
     std::erase_if(list, [](const Entry& entry) { return entry.clanId == Clans::ClanId; });
     if (joining) {

@@ -31,7 +31,7 @@ class AutoHunting final : public Feature {
 
  private:
   struct Hunter {
-    MainAutoPlaySettings settings;
+    AutoPlaySettings settings;
     WorldPosition middle;
     std::map<int, double> usedAt;  // by skill
   };
@@ -47,15 +47,15 @@ class AutoHunting final : public Feature {
 
   void Configure(Request r) {
     WireReader& in = r.fields;
-    const MainAutoPlaySettings wanted{.options = std::uint16_t(in.H()),
-                                      .active = in.C() != 0,
-                                      .pickup = in.C() != 0,
-                                      .targetMode = std::uint16_t(in.H()),
-                                      .shortRange = in.C() != 0,
-                                      .potionPercent = in.D(),
-                                      .petPotionPercent = in.D(),
-                                      .respectfulHunting = in.C() != 0,
-                                      .macroIndex = std::uint8_t(in.C())};
+    const AutoPlaySettings wanted{.options = std::uint16_t(in.H()),
+                                  .active = in.C() != 0,
+                                  .pickup = in.C() != 0,
+                                  .targetMode = std::uint16_t(in.H()),
+                                  .shortRange = in.C() != 0,
+                                  .potionPercent = in.D(),
+                                  .petPotionPercent = in.D(),
+                                  .respectfulHunting = in.C() != 0,
+                                  .macroIndex = std::uint8_t(in.C())};
     if (!wanted.IsValid()) return r.Refuse();
     Hunter& hunter = hunters[r.player.Id()];
     const bool hunts = hunter.settings.active;
@@ -119,7 +119,7 @@ class AutoHunting final : public Feature {
   }
 
   bool Prey(const Actor& player, const Hunter& hunter, const Actor& other) {
-    const MainAutoPlaySettings& settings = hunter.settings;
+    const AutoPlaySettings& settings = hunter.settings;
     if (!other.body.attackable || other.body.dead) return false;
     if (other.foeId == player.Id()) return true;
     if (settings.targetMode == Counterattack ||

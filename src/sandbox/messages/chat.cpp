@@ -28,7 +28,7 @@ constexpr Remark Remarks[] = {
     {ChatChannel::Trade, "Продам жемчуг, недорого."},
 };
 
-MainChatMessage Spoken(const WorldEntity& speaker, std::int32_t channel, std::string text) {
+ChatMessage Spoken(const WorldEntity& speaker, std::int32_t channel, std::string text) {
   return {.objectId = speaker.objectId,
           .channel = channel,
           .speakerLevel = speaker.level,
@@ -85,7 +85,7 @@ class Chat final : public Feature {
     r.fields.Skip(1);
     // A line like ".register" works like a link with that command.
     if (ChatRequests::IsVoicedCommand(text)) return world.FollowLink(r.player, Trim(text).substr(1));
-    const MainChatMessage line = Spoken(r.player.body, channel, std::move(text));
+    const ChatMessage line = Spoken(r.player.body, channel, std::move(text));
     switch (channel) {
       case ChatChannel::Whisper: return Whisper(r.player, line, r.fields.S(ChatRequests::MaximumRecipientLength));
       case ChatChannel::Party: {
@@ -100,14 +100,14 @@ class Chat final : public Feature {
     }
   }
 
-  void SayAmong(Actor& player, const MainChatMessage& line, std::string_view listener, const char* answer) {
+  void SayAmong(Actor& player, const ChatMessage& line, std::string_view listener, const char* answer) {
     player.Tell(packets::Chat(line));
     world.After(ThinkingSeconds, player,
                 [reply = packets::Chat(Spoken(FindCompanion(world, listener).value(), line.channel,
                                               packets::Spoken(answer)))](Actor& asker) { asker.Tell(reply); });
   }
 
-  void Whisper(Actor& player, MainChatMessage line, const std::string& recipient) {
+  void Whisper(Actor& player, ChatMessage line, const std::string& recipient) {
     const Actor* listener = world.FindPlayer(recipient);
     const auto companion = listener && listener->tell ? std::nullopt : FindCompanion(world, recipient);
     if (!listener && !companion)

@@ -14,7 +14,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-using enum MainFishingOutcome;
+using enum FishingOutcome;
 
 constexpr std::array Spots{sample::places::PierHead, sample::places::IslePierHead};
 constexpr int SpotRadius = 150, CastLength = 230, Westwards = 32768, FishHp = 90, Pulls = 3, LostEvery = 3;
@@ -91,7 +91,7 @@ class Angling final : public Feature {
       world.TellAll(packets::FishBites(id, Pulls + 1, FishHp));
     } else if (step <= Pulls) {
       world.TellAll(packets::FishFight(id, Pulls + 1 - step, FishHp - FishHp * step / Pulls,
-                                       step % 2 ? MainFishingMotion::Pump : MainFishingMotion::Reel));
+                                       step % 2 ? FishingMotion::Pump : FishingMotion::Reel));
     } else if (step == Pulls + 1) {
       const bool caught = angler.casts % LostEvery != 0;
       world.TellAll(packets::FishingEnd(id, caught ? Caught : Lost));

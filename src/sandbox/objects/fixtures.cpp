@@ -81,7 +81,7 @@ class Fixtures final : public Feature {
 
  private:
   struct Fixture {
-    MainDoorPacket state;
+    DoorPacket state;
     WorldPosition position;
     double changedAt = 0;
   };
@@ -92,7 +92,7 @@ class Fixtures final : public Feature {
         PositionOf(at)};
   }
   Fixture Static(int permanentId, sample::Point at) {
-    return {{.objectId = world.NewObjectId(), .permanentId = permanentId, .type = MainDoorState::StaticType},
+    return {{.objectId = world.NewObjectId(), .permanentId = permanentId, .type = DoorState::StaticType},
             PositionOf(at)};
   }
 
@@ -136,7 +136,7 @@ class Fixtures final : public Feature {
       command.player.Tell(packets::NpcPage(screen.state.objectId, ScreenPage()));
     }
     const auto now = std::int64_t(world.Now() * 1000);
-    MainCinemaFrame frame{
+    CinemaFrame frame{
         .session = "5ad0b0c5-0000-4000-8000-000000000001", .status = "stopped", .revision = now / FilmMilliseconds + 1};
     if (screenOn) {
       frame.status = "playing";

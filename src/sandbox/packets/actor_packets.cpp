@@ -82,7 +82,7 @@ Bytes InventoryWeight(std::int32_t id, std::int32_t load, std::int32_t maximum) 
   return Words(InventoryOpcode::InventoryWeight, {id, load, maximum});
 }
 
-Bytes StoreSign(const MainPrivateStoreMessage& sign) {
+Bytes StoreSign(const PrivateStoreMessage& sign) {
   const int opcode = sign.manufacture ? WorldOpcode::ManufactureSign
                      : sign.buy       ? WorldOpcode::BuySign
                                       : WorldOpcode::SellSign;

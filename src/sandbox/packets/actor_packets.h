@@ -32,7 +32,7 @@ Bytes Ride(std::int32_t id, std::int32_t mountType, std::int32_t templateId, Wor
 Bytes Dice(std::int32_t id, std::int32_t itemId, std::int32_t number, WorldPosition position);
 Bytes Cubics(std::int32_t id, const IdList& cubics, std::int32_t agathionId);
 Bytes InventoryWeight(std::int32_t id, std::int32_t load, std::int32_t maximum);
-Bytes StoreSign(const MainPrivateStoreMessage& sign);
+Bytes StoreSign(const PrivateStoreMessage& sign);
 
 Bytes CompassZone(std::int32_t code);
 Bytes Weather(const WeatherTimeline& timeline);

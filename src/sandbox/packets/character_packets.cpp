@@ -14,7 +14,7 @@ namespace orvessa::packets {
 namespace {
 
 using Doll = EquipmentAppearance;
-using Info = MainUserInfoPacket;
+using Info = UserInfoPacket;
 using Stat = std::optional<std::int32_t>;
 
 Doll DollOf(const Snapshot<Doll>& equipment) { return equipment ? *equipment : Doll(); }
@@ -46,7 +46,7 @@ WireWriter CombatValues(const WorldEntity& p) {
 }
 
 WireWriter Clan(const WorldEntity& p) {
-  const MainClanAuthority rights = p.clanAuthority ? *p.clanAuthority : MainClanAuthority();
+  const ClanAuthority rights = p.clanAuthority ? *p.clanAuthority : ClanAuthority();
   WireWriter w;
   w.SS(p.title).H(rights.pledgeType).D(p.clanId).D(0).D(p.clanCrestId).D(rights.privileges).C(rights.leader);
   return w.D(p.allyId).D(p.allyCrestId).C(0);
@@ -129,7 +129,7 @@ Bytes CharacterSelected(const WorldEntity& p, std::int32_t gameMinute) {
   w.S(p.name).D(p.objectId).S(p.title).D(0).D(p.clanId).D(0).D(p.sex).D(p.race).D(p.classId).D(1);
   w.B(At(p.position)).F(p.hp).F(p.mp).Q(s.skillPoints.value_or(0)).Q(s.experience.value_or(0));
   w.D(p.level).D(p.reputation).D(s.pkKills.value_or(0)).D(gameMinute).D(0).D(p.classId);
-  return w.Zeros(MainCharacterSelectedPacket::ReservedTailSize).Bytes();
+  return w.Zeros(CharacterSelectedPacket::ReservedTailSize).Bytes();
 }
 
 Bytes UserInfo(const WorldEntity& player) {
@@ -150,7 +150,7 @@ Bytes CharInfo(const WorldEntity& p) {
   const ActorCombatPresentation visuals = p.combatVisuals.value_or(ActorCombatPresentation());
   const IdList &cubics = *p.cubics, &effects = *visuals.abnormalEffects;
   WireWriter w = Begin(WorldOpcode::CharInfo);
-  w.H(MainCharInfoPacket::SectionBaseSize + 2 * (Length16(p.title) + cubics.size() + effects.size()));
+  w.H(CharInfoPacket::SectionBaseSize + 2 * (Length16(p.title) + cubics.size() + effects.size()));
   w.D(p.objectId).H(p.race).C(p.sex).D(p.classId);
   WriteEquipment(w, p);
   w.C(p.pvpFlag).D(p.reputation).D(p.magicAttackSpeed).D(p.physicalAttackSpeed);
@@ -165,7 +165,7 @@ Bytes CharInfo(const WorldEntity& p) {
   w.D(Whole(p.cp)).D(Whole(p.hp)).D(Whole(p.maxHp)).D(Whole(p.mp)).D(Whole(p.maxMp)).C(0);
   w.D(effects.size()).B(Ids(effects)).C(0);
   w.C(1).C(0).D(0).D(0).D(0).H(0).D(p.classId).D(0).D(0);
-  w.H(MainCharInfoPacket::NameSectionBaseSize + 2 * Length16(p.name)).C(0).C(0).B(At(p.position)).D(0);
+  w.H(CharInfoPacket::NameSectionBaseSize + 2 * Length16(p.name)).C(0).C(0).B(At(p.position)).D(0);
   return w.SS(p.name).C(p.dead).C(0).D(0).D(0).Bytes();
 }
 

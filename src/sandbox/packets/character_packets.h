@@ -12,7 +12,7 @@ namespace orvessa::packets {
 Bytes CharacterList(std::span<const CharacterSlot> slots, int maximumSlots = 7, bool creationLocked = false);
 Bytes CharacterSelected(const WorldEntity& player, std::int32_t gameMinute);
 
-// The own character: everything, or only these MainUserInfoPacket::Component values.
+// The own character: everything, or only these UserInfoPacket::Component values.
 Bytes UserInfo(const WorldEntity& player);
 Bytes UserInfo(const WorldEntity& player, std::vector<int> components);
 

@@ -9,12 +9,12 @@ namespace orvessa::packets {
 using Growth = ClanDevelopmentOpcode;
 using Recruit = ClanRecruitOpcode;
 
-Bytes ClanMemberDetails(const MainClanMemberDetails& m) {
+Bytes ClanMemberDetails(const orvessa::ClanMemberDetails& m) {
   WireWriter w = Begin(ClanManagementOpcode::MemberDetails);
   return w.D(m.unit).S(m.name).S(m.title).D(m.rank).S(Spoken(m.unitName)).S(m.sponsor).Bytes();
 }
 
-Bytes ClanMemberPower(const MainClanMemberPower& m) {
+Bytes ClanMemberPower(const orvessa::ClanMemberPower& m) {
   return Begin(ClanManagementOpcode::MemberPower).D(m.rank).S(m.name).D(m.privileges).Bytes();
 }
 
@@ -36,15 +36,15 @@ Bytes ClanWars(int tab, std::span<const std::string> clans) {
   return w.Bytes();
 }
 
-Bytes Alliance(const MainAllianceInfo& a) {
+Bytes Alliance(const AllianceInfo& a) {
   WireWriter w = Begin(ClanRelationOpcode::AllianceInfo);
   w.S(Spoken(a.name)).D(a.total).D(a.online).S(Spoken(a.leaderClan)).S(Spoken(a.leaderName)).D(int(a.clans.size()));
-  for (const MainAllianceClan& clan : a.clans)
+  for (const AllianceClan& clan : a.clans)
     w.S(Spoken(clan.name)).D(0).D(clan.level).S(Spoken(clan.leader)).D(clan.total).D(clan.online);
   return w.Bytes();
 }
 
-Bytes AllianceInvitation(const MainAllyInvitation& i) {
+Bytes AllianceInvitation(const AllyInvitation& i) {
   return Begin(ClanRelationOpcode::AllianceInvitation)
       .D(i.requestorId)
       .S(Spoken(i.allyName))

@@ -11,16 +11,16 @@
 
 namespace orvessa::packets {
 
-Bytes ClanMemberDetails(const MainClanMemberDetails& member);
-Bytes ClanMemberPower(const MainClanMemberPower& member);
+Bytes ClanMemberDetails(const orvessa::ClanMemberDetails& member);
+Bytes ClanMemberPower(const orvessa::ClanMemberPower& member);
 // The number of members by rank.
 Bytes ClanGradeCounts(const ClanManagementStore::RankMap& counts);
 Bytes ClanRankPrivileges(std::int32_t rank, std::int32_t privileges);
 
 // `tab` 0: the wars that the clan has declared; 1: those declared on it.
 Bytes ClanWars(int tab, std::span<const std::string> clans);
-Bytes Alliance(const MainAllianceInfo& alliance);
-Bytes AllianceInvitation(const MainAllyInvitation& invitation);
+Bytes Alliance(const AllianceInfo& alliance);
+Bytes AllianceInvitation(const AllyInvitation& invitation);
 
 Bytes ClanLevel(std::int32_t clanId, const ClanLevelInfo& info);
 Bytes ClanMissions(const std::map<std::int32_t, ClanMissionProgress>& missions);

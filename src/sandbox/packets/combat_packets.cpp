@@ -48,7 +48,7 @@ Bytes SkillLaunch(const ServerSkillLaunch& launch) {
 
 Bytes SkillCancel(std::int32_t casterId) { return Words(CombatOpcode::SkillCancel, {casterId}); }
 
-Bytes Gauge(const MainCombatGauge& gauge) {
+Bytes Gauge(const CombatGauge& gauge) {
   return Words(CombatOpcode::Gauge,
                {gauge.objectId, gauge.color, gauge.remainingMilliseconds, gauge.totalMilliseconds});
 }

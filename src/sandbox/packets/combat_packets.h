@@ -12,7 +12,7 @@ Bytes AttackStance(std::int32_t id, bool active);
 Bytes SkillUse(const ServerSkillUse& use);
 Bytes SkillLaunch(const ServerSkillLaunch& launch);
 Bytes SkillCancel(std::int32_t casterId);
-Bytes Gauge(const MainCombatGauge& gauge);
+Bytes Gauge(const CombatGauge& gauge);
 Bytes AbnormalVisuals(std::int32_t id, const IdList& effects);
 
 // The own character's target; `levelDifference` is its own level minus the target's.

@@ -152,7 +152,7 @@ std::vector<Bytes> BoardPage(std::string_view html) {
   return pieces;
 }
 
-Bytes AutoPlaySettings(const MainAutoPlaySettings& s) {
+Bytes AutoPlaySettings(const orvessa::AutoPlaySettings& s) {
   WireWriter w = Begin(InventoryOpcode::AutoPlaySettings);
   w.H(s.options).C(s.active).C(s.pickup).H(s.targetMode).C(s.shortRange).D(s.potionPercent).D(s.petPotionPercent);
   return w.C(s.respectfulHunting).C(s.macroIndex).Bytes();

@@ -38,7 +38,7 @@ Bytes ShortcutList(const std::vector<KnownShortcut>& shortcuts);
 Bytes ShortcutRegistered(const KnownShortcut& shortcut);
 Bytes ShortcutDeleted(std::int32_t index);
 Bytes ShortcutAutoUse(std::int32_t index, bool active);
-Bytes AutoPlaySettings(const MainAutoPlaySettings& settings);
+Bytes AutoPlaySettings(const orvessa::AutoPlaySettings& settings);
 // Returns the page, always in three packets.
 std::vector<Bytes> BoardPage(std::string_view html);
 

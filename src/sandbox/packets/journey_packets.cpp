@@ -5,7 +5,7 @@
 
 namespace orvessa::packets {
 
-Bytes QuestNotification(const MainQuestJournalNotification& notification) {
+Bytes QuestNotification(const QuestJournalNotification& notification) {
   return Begin(QuestJournalOpcode::Notification)
       .D(notification.clientQuestId)
       .D(notification.stage)
@@ -13,30 +13,30 @@ Bytes QuestNotification(const MainQuestJournalNotification& notification) {
       .Bytes();
 }
 
-Bytes QuestProgress(std::span<const MainQuestJournalEntry> quests) {
+Bytes QuestProgress(std::span<const QuestJournalEntry> quests) {
   WireWriter w = Begin(QuestJournalOpcode::Progress);
   w.D(int(quests.size()));
-  for (const MainQuestJournalEntry& quest : quests) w.D(quest.clientQuestId).D(quest.stage);
+  for (const QuestJournalEntry& quest : quests) w.D(quest.clientQuestId).D(quest.stage);
   return w.Bytes();
 }
 
-Bytes QuestJournal(std::span<const MainQuestJournalEntry> quests) {
+Bytes QuestJournal(std::span<const QuestJournalEntry> quests) {
   WireWriter w = Begin(QuestJournalOpcode::Snapshot);
   w.D(int(quests.size()));
   int active = 0;
-  for (const MainQuestJournalEntry& quest : quests) {
+  for (const QuestJournalEntry& quest : quests) {
     w.D(quest.clientQuestId).D(quest.stage).C(int(quest.status));
-    active += quest.status == MainQuestJournalStatus::Started;
+    active += quest.status == QuestJournalStatus::Started;
   }
   return w.D(active).Bytes();
 }
 
 Bytes AcceptableQuests(std::int32_t count) { return Words(QuestJournalOpcode::Acceptable, {count}); }
 
-Bytes QuestList(std::span<const MainQuest> quests) {
+Bytes QuestList(std::span<const Quest> quests) {
   WireWriter w = Begin(SocialOpcode::QuestList);
   w.H(int(quests.size()));
-  for (const MainQuest& quest : quests) w.D(quest.id).D(quest.flags);
+  for (const Quest& quest : quests) w.D(quest.id).D(quest.flags);
   return w.B(Bytes(std::tuple_size_v<SocialStore::QuestMask>)).Bytes();
 }
 

@@ -9,12 +9,12 @@
 
 namespace orvessa::packets {
 
-Bytes QuestNotification(const MainQuestJournalNotification& notification);
-Bytes QuestProgress(std::span<const MainQuestJournalEntry> quests);
-Bytes QuestJournal(std::span<const MainQuestJournalEntry> quests);
+Bytes QuestNotification(const QuestJournalNotification& notification);
+Bytes QuestProgress(std::span<const QuestJournalEntry> quests);
+Bytes QuestJournal(std::span<const QuestJournalEntry> quests);
 Bytes AcceptableQuests(std::int32_t count);
 // The older list of quests, with an empty mask.
-Bytes QuestList(std::span<const MainQuest> quests);
+Bytes QuestList(std::span<const Quest> quests);
 
 Bytes TeleportFavorites(std::span<const std::int32_t> ids);
 

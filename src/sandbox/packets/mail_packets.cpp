@@ -7,11 +7,11 @@
 namespace orvessa::packets {
 namespace {
 
-WireWriter Board(int opcode, std::int32_t serverTime, std::span<const MainMailEntry> entries) {
+WireWriter Board(int opcode, std::int32_t serverTime, std::span<const MailEntry> entries) {
   const bool inbox = opcode == MailOpcode::Inbox;
   WireWriter w = Begin(opcode);
   w.D(serverTime).D(int(entries.size()));
-  for (const MainMailEntry& e : entries) {
+  for (const MailEntry& e : entries) {
     if (inbox) w.D(e.mailType);
     w.D(e.id).S(Spoken(e.subject)).S(e.correspondent).D(e.locked).D(e.expirationSeconds).D(e.unread).D(e.canReply);
     w.D(e.hasAttachments);
@@ -23,15 +23,15 @@ WireWriter Board(int opcode, std::int32_t serverTime, std::span<const MainMailEn
 
 }  // namespace
 
-Bytes Inbox(std::int32_t serverTime, std::span<const MainMailEntry> entries, PostFees fees) {
+Bytes Inbox(std::int32_t serverTime, std::span<const MailEntry> entries, PostFees fees) {
   return Board(MailOpcode::Inbox, serverTime, entries).D(fees.message).D(fees.slot).Bytes();
 }
 
-Bytes Outbox(std::int32_t serverTime, std::span<const MainMailEntry> entries) {
+Bytes Outbox(std::int32_t serverTime, std::span<const MailEntry> entries) {
   return Board(MailOpcode::Outbox, serverTime, entries).Bytes();
 }
 
-Bytes MailDetails(const MainMailDetails& letter) {
+Bytes MailDetails(const orvessa::MailDetails& letter) {
   const bool inbox = letter.board == MailBoard::Inbox;
   WireWriter w = Begin(inbox ? MailOpcode::ReceivedDetails : MailOpcode::SentDetails);
   w.D(letter.mailType).D(letter.id).D(letter.locked);
@@ -48,10 +48,10 @@ Bytes SendableItems(const std::vector<InventoryItem>& items) {
   return Begin(MailOpcode::Items).C(2).D(count).D(count).B(ItemRecords(items)).Bytes();
 }
 
-Bytes MailChanges(MailBoard board, std::span<const MainMailChange> changes) {
+Bytes MailChanges(MailBoard board, std::span<const MailChange> changes) {
   WireWriter w = Begin(MailOpcode::Changed);
   w.D(board == MailBoard::Inbox).D(int(changes.size()));
-  for (const MainMailChange& change : changes) w.D(change.id).D(change.state);
+  for (const MailChange& change : changes) w.D(change.id).D(change.state);
   return w.Bytes();
 }
 

@@ -10,13 +10,13 @@ struct PostFees {
   std::int32_t message = 0, slot = 0;
 };
 
-Bytes Inbox(std::int32_t serverTime, std::span<const MainMailEntry> entries, PostFees fees);
-Bytes Outbox(std::int32_t serverTime, std::span<const MainMailEntry> entries);
-Bytes MailDetails(const MainMailDetails& letter);
+Bytes Inbox(std::int32_t serverTime, std::span<const MailEntry> entries, PostFees fees);
+Bytes Outbox(std::int32_t serverTime, std::span<const MailEntry> entries);
+Bytes MailDetails(const orvessa::MailDetails& letter);
 // The items are sent as an announcement followed by the list.
 Bytes SendableItemsStart(int total);
 Bytes SendableItems(const std::vector<InventoryItem>& items);
-Bytes MailChanges(MailBoard board, std::span<const MainMailChange> changes);
+Bytes MailChanges(MailBoard board, std::span<const MailChange> changes);
 Bytes MailSent(bool success);
 Bytes MailArrived();
 Bytes UnreadMail(std::int32_t count);

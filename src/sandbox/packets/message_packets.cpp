@@ -31,7 +31,7 @@ void WriteArgument(WireWriter& w, const SystemMessageArgument& a) {
 
 }  // namespace
 
-Bytes Chat(const MainChatMessage& line) {
+Bytes Chat(const ChatMessage& line) {
   WireWriter w = Begin(MessageOpcode::Chat).D(line.objectId).D(line.channel);
   line.systemMessageId ? w.D(0).D(line.systemMessageId) : w.S(line.name).D(-1).S(line.text, AnyLength);
   if (!line.playerSpeaker) return w.C(0).Bytes();
@@ -42,13 +42,13 @@ Bytes Chat(const MainChatMessage& line) {
   return w.C(0).D(line.backgroundStyle).Bytes();
 }
 
-Bytes SystemMessage(const MainSystemMessage& message) {
+Bytes SystemMessage(const orvessa::SystemMessage& message) {
   WireWriter w = Begin(MessageOpcode::SystemMessage).H(message.id).C(message.arguments.size());
   for (const SystemMessageArgument& argument : message.arguments) WriteArgument(w.C(argument.type), argument);
   return w.Bytes();
 }
 
-Bytes Confirmation(const MainSystemMessage& message, std::int32_t milliseconds, std::int32_t requesterId) {
+Bytes Confirmation(const orvessa::SystemMessage& message, std::int32_t milliseconds, std::int32_t requesterId) {
   WireWriter w = Begin(WorldOpcode::Confirmation).D(message.id).D(message.arguments.size());
   for (const SystemMessageArgument& argument : message.arguments) WriteArgument(w.D(argument.type), argument);
   return w.D(milliseconds).D(requesterId).Bytes();
@@ -60,7 +60,7 @@ Bytes ScreenText(const ScreenMessage& m) {
   return w.D(0).D(0).S(Spoken(m.text), AnyLength).Bytes();
 }
 
-Bytes PlaySound(const MainPlaySound& cue) {
+Bytes PlaySound(const orvessa::PlaySound& cue) {
   WireWriter w = Begin(MessageOpcode::PlaySound);
   return w.D(cue.type).S(cue.name).D(cue.bindToObject).D(cue.objectId).B(At(cue.position)).D(cue.playingTime).Bytes();
 }
@@ -75,7 +75,7 @@ Bytes NpcAnswer(std::int32_t objectId, std::string_view words, std::string_view 
                                   "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>"));
 }
 
-Bytes CinemaFrame(const MainCinemaFrame& f) {
+Bytes CinemaFrame(const orvessa::CinemaFrame& f) {
   return NpcPage(0, Concat(f.Prefix, "session=", f.session, "\nrevision=", f.revision, "\nstatus=", f.status,
                            "\ntrack=", f.track, "\npositionMs=", f.positionMs, "\ndurationMs=", f.durationMs,
                            "\nurl=", f.url, "\nvolume=", f.volume, "\n", f.Suffix));

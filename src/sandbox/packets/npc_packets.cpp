@@ -45,7 +45,7 @@ Bytes Creature(int opcode, const WorldEntity& e) {
 Bytes NpcInfo(const WorldEntity& npc) { return Creature(WorldOpcode::NpcInfo, npc); }
 
 Bytes SummonInfo(const WorldEntity& summon) {
-  return Creature(summon.summonType == MainPetInfo::PetKind ? WorldOpcode::OtherPetInfo : WorldOpcode::SummonInfo,
+  return Creature(summon.summonType == orvessa::PetInfo::PetKind ? WorldOpcode::OtherPetInfo : WorldOpcode::SummonInfo,
                   summon);
 }
 
@@ -56,12 +56,12 @@ Bytes ServerObjectInfo(const WorldEntity& e) {
   return w.D(Whole(e.hp)).D(Whole(e.maxHp)).D(e.serverObjectType).D(e.serverObjectEffect).Bytes();
 }
 
-Bytes StaticObject(const MainDoorPacket& d) {
+Bytes StaticObject(const DoorPacket& d) {
   return Words(WorldOpcode::StaticObject, {d.permanentId, d.objectId, d.type, d.targetable, d.meshIndex, d.closed,
                                            d.enemy, d.hp, d.maxHp, d.showHp, d.damageGrade});
 }
 
-Bytes DoorStatus(const MainDoorPacket& d) {
+Bytes DoorStatus(const DoorPacket& d) {
   return Words(WorldOpcode::DoorStatus, {d.objectId, d.closed, d.damageGrade, 0, d.permanentId, d.hp, d.maxHp});
 }
 

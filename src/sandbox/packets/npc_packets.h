@@ -12,8 +12,8 @@ Bytes SummonInfo(const WorldEntity& summon);
 Bytes ServerObjectInfo(const WorldEntity& object);
 
 // A door or static object: everything, only its state, and only its permanent id.
-Bytes StaticObject(const MainDoorPacket& door);
-Bytes DoorStatus(const MainDoorPacket& door);
+Bytes StaticObject(const DoorPacket& door);
+Bytes DoorStatus(const DoorPacket& door);
 Bytes DoorBinding(std::int32_t objectId, std::int32_t permanentId);
 
 }  // namespace orvessa::packets

@@ -23,13 +23,13 @@ Bytes FishBites(std::int32_t id, std::int32_t seconds, std::int32_t fishHp) {
   return Begin(FishingOpcode::FightBegins).D(id).D(seconds).D(fishHp).Zeros(3).Bytes();
 }
 
-Bytes FishFight(std::int32_t id, std::int32_t seconds, std::int32_t fishHp, MainFishingMotion motion) {
-  const int action = motion == MainFishingMotion::Pump ? 1 : motion == MainFishingMotion::Reel ? 2 : 0;
+Bytes FishFight(std::int32_t id, std::int32_t seconds, std::int32_t fishHp, FishingMotion motion) {
+  const int action = motion == FishingMotion::Pump ? 1 : motion == FishingMotion::Reel ? 2 : 0;
   return Begin(FishingOpcode::FightUpdate).D(id).D(seconds).D(fishHp).Zeros(2).C(action).D(0).C(0).Bytes();
 }
 
-Bytes FishingEnd(std::int32_t id, MainFishingOutcome outcome) {
-  return Begin(FishingOpcode::Ended).D(id).C(int(outcome) - int(MainFishingOutcome::Lost)).Bytes();
+Bytes FishingEnd(std::int32_t id, FishingOutcome outcome) {
+  return Begin(FishingOpcode::Ended).D(id).C(int(outcome) - int(FishingOutcome::Lost)).Bytes();
 }
 
 }  // namespace orvessa::packets

@@ -12,7 +12,7 @@ Bytes FishingWater(bool eligible);
 Bytes LineCast(std::int32_t id, WorldPosition bait);
 Bytes FishBites(std::int32_t id, std::int32_t seconds, std::int32_t fishHp);
 // `motion` is Wait, Pump or Reel.
-Bytes FishFight(std::int32_t id, std::int32_t seconds, std::int32_t fishHp, MainFishingMotion motion);
-Bytes FishingEnd(std::int32_t id, MainFishingOutcome outcome);
+Bytes FishFight(std::int32_t id, std::int32_t seconds, std::int32_t fishHp, FishingMotion motion);
+Bytes FishingEnd(std::int32_t id, FishingOutcome outcome);
 
 }  // namespace orvessa::packets

@@ -8,18 +8,18 @@ namespace orvessa::packets {
 
 namespace {
 
-Bytes Points(const MainPetInfo& p) {
+Bytes Points(const orvessa::PetInfo& p) {
   return WireWriter().D(p.currentFed).D(p.maximumFed).D(p.hp).D(p.maxHp).D(p.mp).D(p.maxMp).Bytes();
 }
 
-Bytes Experience(const MainPetInfo& p) {
+Bytes Experience(const orvessa::PetInfo& p) {
   return WireWriter().Q(p.experience).Q(p.levelExperience).Q(p.nextLevelExperience).Bytes();
 }
 
 }  // namespace
 
-Bytes PetInfo(const MainPetInfo& p) {
-  using enum MainPetInfo::Status;
+Bytes PetInfo(const orvessa::PetInfo& p) {
+  using enum orvessa::PetInfo::Status;
   WireWriter w = Begin(PetOpcode::PetInfo);
   w.C(p.summonType).D(p.objectId).D(NpcIdOffset + p.templateId).B(At(p.position)).D(p.heading);
   w.D(p.magicAttackSpeed).D(p.physicalAttackSpeed).H(p.runSpeed).H(p.walkSpeed).Zeros(12);
@@ -33,7 +33,7 @@ Bytes PetInfo(const MainPetInfo& p) {
   return w.D(0).D(0).D(p.IsPet() ? -1 : 0).Bytes();
 }
 
-Bytes PetStatus(const MainPetInfo& p) {
+Bytes PetStatus(const orvessa::PetInfo& p) {
   WireWriter w = Begin(PetOpcode::PetStatus);
   return w.D(p.summonType)
       .D(p.objectId)
@@ -46,9 +46,9 @@ Bytes PetStatus(const MainPetInfo& p) {
       .Bytes();
 }
 
-Bytes PetShow(const MainPetInfo& pet) { return Words(PetOpcode::PetShow, {pet.summonType, pet.objectId}); }
+Bytes PetShow(const orvessa::PetInfo& pet) { return Words(PetOpcode::PetShow, {pet.summonType, pet.objectId}); }
 
-Bytes PetRemoved(const MainPetInfo& pet) { return Words(PetOpcode::PetRemoved, {pet.summonType, pet.objectId}); }
+Bytes PetRemoved(const orvessa::PetInfo& pet) { return Words(PetOpcode::PetRemoved, {pet.summonType, pet.objectId}); }
 
 Bytes PetItemList(const std::vector<InventoryItem>& items) {
   return Begin(PetOpcode::PetItemList).H(items.size()).B(ItemRecords(items)).Bytes();

@@ -6,10 +6,10 @@
 // Packets about the player's own pet or servitor.
 namespace orvessa::packets {
 
-Bytes PetInfo(const MainPetInfo& pet);
-Bytes PetStatus(const MainPetInfo& pet);
-Bytes PetShow(const MainPetInfo& pet);
-Bytes PetRemoved(const MainPetInfo& pet);
+Bytes PetInfo(const orvessa::PetInfo& pet);
+Bytes PetStatus(const orvessa::PetInfo& pet);
+Bytes PetShow(const orvessa::PetInfo& pet);
+Bytes PetRemoved(const orvessa::PetInfo& pet);
 Bytes PetItemList(const std::vector<InventoryItem>& items);
 Bytes PetInventoryUpdate(const std::vector<ChangedItem>& changes);
 Bytes SummonTime(std::int32_t maximum, std::int32_t remaining);

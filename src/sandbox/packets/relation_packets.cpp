@@ -5,20 +5,20 @@
 namespace orvessa::packets {
 namespace {
 
-WireWriter& Record(WireWriter& w, const MainFriend& f) {
+WireWriter& Record(WireWriter& w, const Friend& f) {
   return w.D(f.id).S(f.name).D(f.online).D(f.worldId).D(f.level).D(f.classId).H(0);
 }
 
 }  // namespace
 
-Bytes FriendList(std::span<const MainFriend> friends) {
+Bytes FriendList(std::span<const Friend> friends) {
   WireWriter w = Begin(SocialOpcode::FullFriendList);
   w.D(int(friends.size()));
-  for (const MainFriend& each : friends) Record(w, each);
+  for (const Friend& each : friends) Record(w, each);
   return w.Bytes();
 }
 
-Bytes FriendAdded(bool accepted, const MainFriend& entry) {
+Bytes FriendAdded(bool accepted, const Friend& entry) {
   return Record(Begin(SocialOpcode::FriendAdded).D(accepted), entry).Bytes();
 }
 
@@ -28,7 +28,7 @@ Bytes FriendRemoved(bool removed, std::string_view name) {
 
 Bytes FriendInvitation(std::string_view inviter) { return Begin(SocialOpcode::FriendInvitation).S(inviter).Bytes(); }
 
-Bytes FriendMessage(const MainFriendMessage& message) {
+Bytes FriendMessage(const orvessa::FriendMessage& message) {
   return Begin(RelationOpcode::FriendMessage)
       .D(message.failure)
       .S(message.receiver)
@@ -59,7 +59,7 @@ Bytes DuelChallenge(std::string_view requester, bool party) {
   return Begin(DuelOpcode::AskStart).S(requester).D(party).Bytes();
 }
 
-Bytes DuelOpponent(const MainDuelOpponent& o) {
+Bytes DuelOpponent(const orvessa::DuelOpponent& o) {
   WireWriter w = Begin(DuelOpcode::UserInfo);
   w.S(o.name).D(o.objectId).D(o.classId).D(o.level).D(o.hp).D(o.maxHp).D(o.mp).D(o.maxMp).D(o.cp).D(o.maxCp);
   return w.Bytes();

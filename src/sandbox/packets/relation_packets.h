@@ -9,17 +9,17 @@
 
 namespace orvessa::packets {
 
-Bytes FriendList(std::span<const MainFriend> friends);
-Bytes FriendAdded(bool accepted, const MainFriend& entry);
+Bytes FriendList(std::span<const Friend> friends);
+Bytes FriendAdded(bool accepted, const Friend& entry);
 Bytes FriendRemoved(bool removed, std::string_view name);
 Bytes FriendInvitation(std::string_view inviter);
-Bytes FriendMessage(const MainFriendMessage& message);
+Bytes FriendMessage(const orvessa::FriendMessage& message);
 
 Bytes BlockList(std::span<const std::string> names);
 Bytes ContactList(std::span<const std::string> names);
 Bytes ContactAdded(std::string_view name, bool added);
 
 Bytes DuelChallenge(std::string_view requester, bool party);
-Bytes DuelOpponent(const MainDuelOpponent& opponent);
+Bytes DuelOpponent(const orvessa::DuelOpponent& opponent);
 
 }  // namespace orvessa::packets

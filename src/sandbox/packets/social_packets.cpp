@@ -46,7 +46,7 @@ Bytes PartyVoteRequest(std::string_view requester, std::int32_t rule) {
 
 Bytes PartyVoteResult(bool accepted, std::int32_t rule) { return Words(PartyOpcode::LootVoteResult, {accepted, rule}); }
 
-Bytes ClanInvitation(const MainClanInvitation& invitation) {
+Bytes ClanInvitation(const orvessa::ClanInvitation& invitation) {
   return Begin(SocialOpcode::ClanInvitation)
       .D(invitation.inviterId)
       .S(invitation.inviterName)
@@ -56,18 +56,18 @@ Bytes ClanInvitation(const MainClanInvitation& invitation) {
       .Bytes();
 }
 
-Bytes ClanRoster(const MainClan& unit) {
-  const MainClanOverview& o = unit.overview.value();
+Bytes ClanRoster(const Clan& unit) {
+  const ClanOverview& o = unit.overview.value();
   WireWriter w = Begin(SocialOpcode::ClanRoster);
-  w.D(unit.type != MainClan::MainUnit).D(o.id).D(o.serverId).D(unit.type).S(Spoken(unit.name)).S(unit.leader);
+  w.D(unit.type != Clan::MainUnit).D(o.id).D(o.serverId).D(unit.type).S(Spoken(unit.name)).S(unit.leader);
   w.D(o.crestId).D(o.level).D(o.castleId).D(0).D(o.clanHallId).D(0).D(o.rank).D(o.reputation).D(0).D(0);
   w.D(o.allyId).S(Spoken(o.allyName)).D(o.allyCrestId).D(o.atWar).D(0).D(int(unit.members->size()));
-  for (const MainClanMember& m : *unit.members)
+  for (const ClanMember& m : *unit.members)
     w.S(m.name).D(m.level).D(m.classId).D(m.sex).D(m.race).D(m.objectId).D(m.sponsored).C(m.online);
   return w.Bytes();
 }
 
-Bytes ClanIdentity(const MainPledgeInfo& identity) {
+Bytes ClanIdentity(const PledgeInfo& identity) {
   return Begin(SocialOpcode::ClanIdentity)
       .D(identity.serverId)
       .D(identity.id)

@@ -19,9 +19,9 @@ Bytes PartyPositions(std::span<const PartyMember> members);
 Bytes PartyVoteRequest(std::string_view requester, std::int32_t rule);
 Bytes PartyVoteResult(bool accepted, std::int32_t rule);
 
-Bytes ClanInvitation(const MainClanInvitation& invitation);
+Bytes ClanInvitation(const orvessa::ClanInvitation& invitation);
 // `unit` must have an overview.
-Bytes ClanRoster(const MainClan& unit);
-Bytes ClanIdentity(const MainPledgeInfo& identity);
+Bytes ClanRoster(const Clan& unit);
+Bytes ClanIdentity(const PledgeInfo& identity);
 
 }  // namespace orvessa::packets

@@ -35,7 +35,7 @@ class ClassTree final : public Feature {
       TellOffer(c.player);
     });
     world.OnCommand("class_tree", [](const Command& c) { TellOffer(c.player); });
-    world.OnBypass(std::string(MainClassTree::Command), [this](const Command& c) {
+    world.OnBypass(std::string(orvessa::ClassTree::Command), [this](const Command& c) {
       if (c.Word(0) == "take") Change(c.player, c.Number(1));
       TellOffer(c.player);
     });
@@ -74,9 +74,9 @@ class ClassTree final : public Feature {
       }
     }
     const std::string page =
-        Concat("<html><body>", MainClassTree::Marker, player.body.classId, '|', player.body.level, '|', available, '|',
-               nodes, '|', packets::Ostra(PriceOfAChange), "||", NextLevel(player), "--></body></html>");
-    player.Tell(packets::Begin(MainClassTree::TutorialShowHtml).D(0).S(page, 16384).Bytes());
+        Concat("<html><body>", orvessa::ClassTree::Marker, player.body.classId, '|', player.body.level, '|', available,
+               '|', nodes, '|', packets::Ostra(PriceOfAChange), "||", NextLevel(player), "--></body></html>");
+    player.Tell(packets::Begin(orvessa::ClassTree::TutorialShowHtml).D(0).S(page, 16384).Bytes());
   }
 
   void Change(Actor& player, int classId) {

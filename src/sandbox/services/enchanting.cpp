@@ -12,7 +12,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-using Result = MainItemEnchantResult;
+using Result = ItemEnchantResult;
 using packets::Words;
 
 constexpr int SafeLevel = 3, HighestLevel = 16, RiskyChance = 6'667;

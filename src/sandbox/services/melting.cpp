@@ -37,7 +37,7 @@ class Melting final : public Feature {
  private:
   struct Rolled {
     std::int32_t objectId = 0;
-    MainAugmentOption option;
+    AugmentOption option;
   };
 
   static const InventoryItem* Target(const Actor& player, std::int32_t objectId) {
@@ -46,7 +46,7 @@ class Melting final : public Feature {
     return known && sample::MeltingFeeOf(known->grade).ostra > 0 ? &*found : nullptr;
   }
 
-  static void TellRolled(const Actor& player, const MainAugmentOption& option, bool success) {
+  static void TellRolled(const Actor& player, const AugmentOption& option, bool success) {
     player.Tell(
         packets::Begin(AugmentOpcode::Rolled).D(option.first).D(option.second).D(0).Q(0).Q(0).D(success).Bytes());
   }
@@ -74,7 +74,7 @@ class Melting final : public Feature {
   }
 
   // Returns a random option: one stat, together with another stat or a skill.
-  MainAugmentOption OptionOf(int stoneGrade) {
+  AugmentOption OptionOf(int stoneGrade) {
     const int level = stoneGrade * LevelsOfAStone + world.Roll(LevelsOfAStone), stat = world.Roll(Stats);
     const auto option = [&](int block, int which) {
       return 1 + block * OptionsOfABlock + level * OptionsOfALevel + which % Stats;
@@ -86,7 +86,7 @@ class Melting final : public Feature {
 
   void Apply(Request r) {
     const std::int32_t objectId = r.fields.D();
-    const MainAugmentOption option{r.fields.D(), r.fields.D(), r.fields.D()};
+    const AugmentOption option{r.fields.D(), r.fields.D(), r.fields.D()};
     const Rolled offered = rolled[r.player.Id()];
     const bool fits = offered.objectId == objectId && offered.option == option && Target(r.player, objectId);
     rolled.erase(r.player.Id());
@@ -110,7 +110,7 @@ class Melting final : public Feature {
     r.player.Tell(Words(AugmentOpcode::Removed, {removes}));
   }
 
-  void Change(Actor& player, std::int32_t objectId, const MainAugmentOption& option) {
+  void Change(Actor& player, std::int32_t objectId, const AugmentOption& option) {
     bag.Rework(player, objectId, [&](InventoryItem& item) {
       item.augmentation1 = option.first;
       item.augmentation2 = option.second;

@@ -25,7 +25,7 @@ class TryOn final : public Feature {
 
  private:
   static bool CanBeTried(const sample::Item& item) {
-    return item.IsWorn() && item.price > 0 && int(item.slot) <= int(MainMerchantPreviewSlot::Face);
+    return item.IsWorn() && item.price > 0 && int(item.slot) <= int(MerchantPreviewSlot::Face);
   }
 
   static void TellOffers(const Actor& player) {
@@ -41,7 +41,7 @@ class TryOn final : public Feature {
   }
 
   void Show(Request r) {
-    using enum MainMerchantPreviewSlot;
+    using enum MerchantPreviewSlot;
     r.fields.D();
     r.fields.D();
     std::array<std::int32_t, int(Last) + 1> slots{};

@@ -27,7 +27,7 @@ std::int32_t BookOf(const sample::Recipe& recipe) { return recipe.dwarven ? Reci
 
 WireWriter& WriteFees(WireWriter& w, const RecipesStore::Prices& fees) {
   w.D(int(fees.size()));
-  for (const MainRecipePrice& offer : fees) w.D(offer.recipeId).D(0).Q(offer.fee);
+  for (const RecipePrice& offer : fees) w.D(offer.recipeId).D(0).Q(offer.fee);
   return w;
 }
 
@@ -47,7 +47,7 @@ class Workshops final : public Feature {
     world.On(RecipeRequest::Delete, [this](Request r) { Forget(r); });
     world.On(RecipeRequest::Details, [this](Request r) {
       const sample::Recipe* recipe = KnownRecipe(r.player, r.fields.D());
-      recipe ? TellDetails(r.player, *recipe, MainRecipeDetails::OnlyDetails) : r.Refuse();
+      recipe ? TellDetails(r.player, *recipe, RecipeDetails::OnlyDetails) : r.Refuse();
     });
     world.On(RecipeRequest::MakeSelf, [this](Request r) { Make(r); });
     world.On(RecipeRequest::ManageShop, [this](Request r) { SetUp(r); });
@@ -92,7 +92,7 @@ class Workshops final : public Feature {
       Actor* keeper = world.Find(id);
       if (!keeper || !keeper->tell || !keeper->body.HasWorkshop() || world.Now() < workshop.nextCustomer) continue;
       workshop.nextCustomer = world.Now() + CustomerSeconds;
-      const MainRecipePrice& offer = workshop.fees.front();
+      const RecipePrice& offer = workshop.fees.front();
       const sample::Recipe& recipe = *sample::FindRecipe(offer.recipeId);
       const Actor* customer = Customer(world, *keeper);
       if (!customer || keeper->body.mp < recipe.mp) continue;
@@ -198,7 +198,7 @@ class Workshops final : public Feature {
     if (!recipe) return r.Refuse();
     const bool free = !r.player.body.dead && !r.player.body.HasStoreSign();
     const bool made = free && TakeMaterials(r.player, r.player, *recipe, 0) && Finish(r.player, *recipe);
-    TellDetails(r.player, *recipe, made ? MainRecipeDetails::Made : MainRecipeDetails::Failed);
+    TellDetails(r.player, *recipe, made ? RecipeDetails::Made : RecipeDetails::Failed);
   }
 
   // ---- Workshops
@@ -213,7 +213,7 @@ class Workshops final : public Feature {
     w.D(int(std::min<std::int64_t>(Bag::Count(player, Bag::Money), std::numeric_limits<int>::max())));
     WriteBook(w.D(RecipeBook::Dwarven), player, RecipeBook::Dwarven);
     RecipesStore::Prices fees = offers[player.Id()].fees;
-    std::erase_if(fees, [&](const MainRecipePrice& offer) { return !KnownRecipe(player, offer.recipeId); });
+    std::erase_if(fees, [&](const RecipePrice& offer) { return !KnownRecipe(player, offer.recipeId); });
     player.Tell(WriteFees(w, fees).Bytes());
   }
 
@@ -222,7 +222,7 @@ class Workshops final : public Feature {
     for (int left = r.fields.Count(RecipesRequests::MaximumOffers); left > 0; --left) {
       const std::int32_t id = r.fields.D();
       const std::int64_t fee = r.fields.Q();
-      if (!KnownRecipe(r.player, id) || fee < 0 || fee > MainRecipePrice::MaximumFee) return r.Refuse();
+      if (!KnownRecipe(r.player, id) || fee < 0 || fee > RecipePrice::MaximumFee) return r.Refuse();
       fees.emplace_back(id, fee);
     }
     if (fees.empty()) return r.Refuse();
@@ -248,7 +248,7 @@ class Workshops final : public Feature {
 
   static void TellShopDetails(const Actor& player, const Actor& keeper, std::int32_t recipeId) {
     WireWriter w = packets::Begin(RecipeOpcode::ShopDetails).D(keeper.Id()).D(recipeId);
-    WriteMp(w, keeper).D(MainRecipeDetails::OnlyDetails).Q(0).C(0).Q(0).F(0).C(0).F(0).C(0);
+    WriteMp(w, keeper).D(RecipeDetails::OnlyDetails).Q(0).C(0).Q(0).F(0).C(0).F(0).C(0);
     player.Tell(w.Bytes());
   }
 
@@ -257,7 +257,7 @@ class Workshops final : public Feature {
     Actor* keeper = world.Find(r.fields.D());
     const std::int32_t id = r.fields.D();
     if (keeper && IsNear(r.player, *keeper)) {
-      for (const MainRecipePrice& offer : offers[keeper->Id()].fees) {
+      for (const RecipePrice& offer : offers[keeper->Id()].fees) {
         if (offer.recipeId == id) return Order{keeper, *sample::FindRecipe(id), offer.fee};
       }
     }

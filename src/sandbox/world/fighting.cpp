@@ -124,7 +124,7 @@ class Fighting final : public Feature {
   }
 
   void Strike(Actor& actor, Actor& foe) {
-    const double seconds = MainCombatPresentation::AttackSeconds(actor.body);
+    const double seconds = CombatPresentation::AttackSeconds(actor.body);
     actor.busyUntil = world.Now() + seconds;
     AttackHit hit(foe.Id(), static_cast<std::int32_t>(*actor.body.characterStats.physicalAttack));
     if (world.Roll(MissOdds) == 0) {
@@ -135,7 +135,7 @@ class Fighting final : public Feature {
     for (const auto& feature : world.Features()) feature->Strikes(actor, hit);
     world.TellAll(packets::Attack({actor.Id(), actor.body.position, foe.body.position, {hit}}));
     const auto kind = HasBow(actor) ? AttackPresentationKind::Bow : AttackPresentationKind::Simple;
-    const double lands = MainCombatPresentation::AttackHitSeconds(seconds, kind, 0);
+    const double lands = CombatPresentation::AttackHitSeconds(seconds, kind, 0);
     world.After(lands, foe, [this, by = actor.Id(), damage = hit.damage](Actor& victim) {
       world.Hurt(victim, damage, world.Find(by));
     });

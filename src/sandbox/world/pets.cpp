@@ -80,7 +80,7 @@ class Pets final : public Feature {
       Actor &owner = *world.Find(ownerId), &body = *world.Find(pet.id);
       body.home = owner.body.position;
       if (pet.follows && !body.body.dead && body.foeId == 0 && !body.errand) KeepUp(body, owner);
-      MainPetInfo now = InfoOf(pet, body);
+      PetInfo now = InfoOf(pet, body);
       now.position = pet.told.position;  // its movements are sent separately
       now.heading = pet.told.heading;
       if (std::exchange(pet.told, now) != now) owner.Tell(packets::PetStatus(InfoOf(pet, body)));
@@ -93,7 +93,7 @@ class Pets final : public Feature {
     double fedAt = 0;
     int experience = FirstExperience;
     bool follows = true;
-    MainPetInfo told{};
+    PetInfo told{};
   };
 
   // The pet's belongings, which are kept while it is dismissed.
@@ -208,7 +208,7 @@ class Pets final : public Feature {
     const auto [x, y, z] = Beside(owner);
     Actor cub = Npc(world.NewObjectId(), *sample::FindNpc(sample::npcs::Cub), {{x, y, z}});
     cub.body.running = true;
-    cub.body.summonType = MainPetInfo::PetKind;
+    cub.body.summonType = PetInfo::PetKind;
     cub.body.summonOwnerId = owner.Id();
     cub.body.heading = owner.body.heading;
     if (const std::string& given = belongings[owner.Id()].name; !given.empty()) cub.body.name = given;
@@ -225,7 +225,7 @@ class Pets final : public Feature {
     world.Remove(pet.mapped().id);
   }
 
-  MainPetInfo InfoOf(const Pet& pet, const Actor& actor) const {
+  PetInfo InfoOf(const Pet& pet, const Actor& actor) const {
     const WorldEntity& body = actor.body;
     const auto whole = TruncateTo<std::int32_t>;
     int armour = 0, load = 0;
@@ -235,7 +235,7 @@ class Pets final : public Feature {
       armour += item.equipped && known ? known->magicDefence : 0;
       load += known ? whole(double(item.count) * known->weight) : 0;
     }
-    return {.summonType = MainPetInfo::PetKind,
+    return {.summonType = PetInfo::PetKind,
             .objectId = pet.id,
             .templateId = body.templateId,
             .position = body.position,

@@ -51,7 +51,7 @@ class Postures final : public Feature {
     world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
     world.OnCommand("rise", [&world](const Command& c) { world.Raise(c.player); });
     world.OnCommand("offer-revival", [](const Command& c) {
-      const MainSystemMessage question{MessageId::RevivalQuestion, {{.text = packets::Spoken(c.Word(0, "Эйра"))}}};
+      const SystemMessage question{MessageId::RevivalQuestion, {{.text = packets::Spoken(c.Word(0, "Эйра"))}}};
       c.player.Tell(packets::Confirmation(question, RevivalMilliseconds, 0));
     });
     world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {

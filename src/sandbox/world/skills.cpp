@@ -166,7 +166,7 @@ void Skills::Begin(Actor& player, Casting casting) {
   world.TellAll(packets::SkillUse({player.Id(), casting.targetId, skill.id, casting.level, skill.castMilliseconds,
                                    NoReuseGroup, skill.reuseMilliseconds, player.body.position,
                                    casting.place.value_or(target->body.position)}));
-  player.Tell(packets::Gauge({player.Id(), MainCombatGauge::Cast, skill.castMilliseconds, skill.castMilliseconds}));
+  player.Tell(packets::Gauge({player.Id(), CombatGauge::Cast, skill.castMilliseconds, skill.castMilliseconds}));
   player.Tell(message::Used, {SkillArgument(skill.id, casting.level)});
   const double flight = skill.target == SkillTarget::Enemy && skill.range > LongestBlow ? FlightSeconds : 0;
   world.After(skill.castMilliseconds / 1000.0 - flight, player,

@@ -17,7 +17,7 @@ inline Task<bool> RollAugmentation(GameSession& session, std::int32_t target, st
   return session.SendWorld(AugmentRequests::Roll(target, refiner));
 }
 
-inline Task<bool> ApplyAugmentation(GameSession& session, std::int32_t target, const MainAugmentOption& candidate) {
+inline Task<bool> ApplyAugmentation(GameSession& session, std::int32_t target, const AugmentOption& candidate) {
   return session.SendWorld(AugmentRequests::Apply(target, candidate));
 }
 

@@ -12,7 +12,7 @@ using Parent = ToolkitUI::Parent;
 
 constexpr const char* Kinds[] = {L::N("Оружие"), L::N("Броня"), L::N("Бижутерия")};
 
-MainAugmentOption OptionOf(const InventoryItem& item) {
+AugmentOption OptionOf(const InventoryItem& item) {
   return {item.augmentation1, item.augmentation2, item.augmentation3};
 }
 

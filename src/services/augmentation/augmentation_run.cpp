@@ -71,7 +71,7 @@ void AugmentationWindow::Advance() {
   }
 }
 
-const MainAugmentOutcome* AugmentationWindow::NewOutcome(AugmentOperation of) {
+const AugmentOutcome* AugmentationWindow::NewOutcome(AugmentOperation of) {
   const auto& outcome = store.LastOutcome();
   if (store.OutcomeRevision() == seenOutcome || !outcome || outcome->operation != of) return nullptr;
   seenOutcome = store.OutcomeRevision();
@@ -80,7 +80,7 @@ const MainAugmentOutcome* AugmentationWindow::NewOutcome(AugmentOperation of) {
 
 void AugmentationWindow::ObserveRolling() {
   if (!store.Candidate() || store.Target().objectId != current) {
-    const MainAugmentOutcome* outcome = NewOutcome(Op::Roll);
+    const AugmentOutcome* outcome = NewOutcome(Op::Roll);
     return FailItem(outcome && !outcome->reason.empty() ? outcome->reason : L::T("Сервер отклонил аугментацию."));
   }
   if (!store.BeginApply(Now())) return FailItem(L::T("Не удалось применить вариант."));
@@ -90,7 +90,7 @@ void AugmentationWindow::ObserveRolling() {
 }
 
 void AugmentationWindow::ObserveApplying() {
-  const MainAugmentOutcome* outcome = NewOutcome(Op::Apply);
+  const AugmentOutcome* outcome = NewOutcome(Op::Apply);
   if (!outcome) return FailItem(L::T("Сервер не подтвердил применение варианта."));
   if (!outcome->success) return FailItem(outcome->reason);
   AddResult(ResultKind::Applied, outcome->objectId, outcome->itemId, outcome->option);
@@ -99,7 +99,7 @@ void AugmentationWindow::ObserveApplying() {
 }
 
 void AugmentationWindow::ObserveUnaugmenting() {
-  const MainAugmentOutcome* outcome = NewOutcome(Op::Remove);
+  const AugmentOutcome* outcome = NewOutcome(Op::Remove);
   if (!outcome) return FailItem(L::T("Сервер не подтвердил снятие аугментации."));
   if (!outcome->success)
     return FailItem(outcome->reason.empty() ? L::T("Не удалось снять прежнюю аугментацию.") : outcome->reason);
@@ -182,7 +182,7 @@ void AugmentationWindow::FailItem(std::string reason) {
 }
 
 void AugmentationWindow::AddResult(ResultKind kind, std::int32_t objectId, std::int32_t itemId,
-                                   std::optional<MainAugmentOption> option, std::string reason) {
+                                   std::optional<AugmentOption> option, std::string reason) {
   if (results.size() == ResultLimit) results.pop_front();
   const InventoryItem* item = Bag().FindItem(objectId);
   if (kind == ResultKind::Failed) {
@@ -225,7 +225,7 @@ Task<> AugmentationWindow::RemoveOne(std::int32_t objectId) {
 void AugmentationWindow::ObserveRemoval() {
   if (store.Pending()) return;
   step = Step::Idle;
-  if (const MainAugmentOutcome* outcome = NewOutcome(Op::Remove)) {
+  if (const AugmentOutcome* outcome = NewOutcome(Op::Remove)) {
     AddResult(outcome->success ? ResultKind::Removed : ResultKind::Failed, outcome->objectId, outcome->itemId,
               std::nullopt, outcome->reason);
     if (outcome->success && Online()) Send(senders::RequestInventory).Ignore();

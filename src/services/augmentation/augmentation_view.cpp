@@ -260,12 +260,12 @@ void AugmentationWindow::BuildResults(Parent side) {
                         entry.stoneItemId >= 1 ? L::F("Аугментирован: {0}", slot.items.labels.Item(entry.stoneItemId))
                                                : L::T("Аугментирован"),
                         "dim augment-result-state");
-        BuildEffects(copy, entry.option.value_or(MainAugmentOption{}));
+        BuildEffects(copy, entry.option.value_or(AugmentOption{}));
     }
   }
 }
 
-void AugmentationWindow::BuildEffects(Parent parent, const MainAugmentOption& option) {
+void AugmentationWindow::BuildEffects(Parent parent, const AugmentOption& option) {
   std::vector<OptionLine> lines;
   for (const std::int32_t id : {option.first, option.second, option.third}) AddLines(id, slot.items.labels, lines);
   if (lines.empty()) return void(ToolkitUI::Text(parent, L::T("Нет аугментации"), "dim augment-effect-none"));

@@ -46,7 +46,7 @@ bool AugmentationWindow::Apply(const WorldPacket& packet) {
   return true;
 }
 
-void AugmentationWindow::ServerMessage(const MainSystemMessage& message) {
+void AugmentationWindow::ServerMessage(const SystemMessage& message) {
   auto reason = AnswerText(Reasons, message.id);
   if (!reason) return;
   if (store.Pending()) return store.Fail(std::move(reason));

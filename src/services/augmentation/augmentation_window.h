@@ -23,7 +23,7 @@ class AugmentationWindow final : public GameWindow {
     std::int32_t objectId = 0, itemId = 0;
     int enchant = 0;
     std::int32_t stoneItemId = 0;
-    std::optional<MainAugmentOption> option;
+    std::optional<AugmentOption> option;
     std::string reason;
   };
 
@@ -44,7 +44,7 @@ class AugmentationWindow final : public GameWindow {
   };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Close() override;
   void Reset() override;
@@ -88,9 +88,9 @@ class AugmentationWindow final : public GameWindow {
   std::string Blocker(const InventoryItem* item, const InventoryItem* stone) const;
   void FailItem(std::string reason);
   // Returns the latest outcome if it belongs to that operation and has not been seen yet, else null.
-  const MainAugmentOutcome* NewOutcome(AugmentOperation of);
+  const AugmentOutcome* NewOutcome(AugmentOperation of);
   void AddResult(ResultKind kind, std::int32_t objectId, std::int32_t itemId,
-                 std::optional<MainAugmentOption> option = std::nullopt, std::string reason = {});
+                 std::optional<AugmentOption> option = std::nullopt, std::string reason = {});
   void RequestRemoval(std::int32_t objectId);
   Task<> RemoveOne(std::int32_t objectId);
   // Sends the request of an operation that the store has begun.
@@ -103,7 +103,7 @@ class AugmentationWindow final : public GameWindow {
   void BuildSide(Parent side);
   void BuildGrid(Parent side);
   void BuildResults(Parent side);
-  void BuildEffects(Parent parent, const MainAugmentOption& option);
+  void BuildEffects(Parent parent, const AugmentOption& option);
   std::string Status() const;
 
   void BuildStones(const ToolkitWindow& window);

@@ -5,10 +5,10 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> OpenClassTree(GameSession& session) { return session.SendWorld(MainClassTree::Open()); }
+inline Task<bool> OpenClassTree(GameSession& session) { return session.SendWorld(ClassTree::Open()); }
 
 inline Task<bool> TakeClass(GameSession& session, std::int32_t classId) {
-  return session.SendWorld(MainClassTree::Take(classId));
+  return session.SendWorld(ClassTree::Take(classId));
 }
 
 }  // namespace orvessa::senders

@@ -45,7 +45,7 @@ bool ClassTreeWindow::MayPrompt(int level) const {
 
 bool ClassTreeWindow::Apply(const WorldPacket& packet) {
   std::optional<ClassTreeOffer> next;
-  if (!MainClassTree::TryRead(packet.bytes, next)) return false;
+  if (!ClassTree::TryRead(packet.bytes, next)) return false;
   if (next) TakeOffer(std::move(*next));
   return true;
 }

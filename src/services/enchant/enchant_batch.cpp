@@ -5,9 +5,9 @@
 namespace orvessa {
 namespace {
 
-using Pending = MainItemEnchantPending;
+using Pending = ItemEnchantPending;
 
-bool Shows(const ItemMap& bag, std::int32_t objectId, const MainItemEnchantResult& result) {
+bool Shows(const ItemMap& bag, std::int32_t objectId, const ItemEnchantResult& result) {
   const Snapshot<InventoryItem>* item = bag.Find(objectId);
   if (result.Destroyed()) return !item;
   return item && (*item)->itemId == result.itemId && (*item)->enchant == result.enchantLevel;
@@ -209,7 +209,7 @@ bool EnchantBatch::Settled() const {
 
 void EnchantBatch::ObserveAttempt() {
   if (desk.store.Pending() != Pending::None || !desk.store.LastResult()) return;
-  const MainItemEnchantResult result = *desk.store.LastResult();
+  const ItemEnchantResult result = *desk.store.LastResult();
   // A result that was not requested says nothing about the current item.
   const bool settled = result.requested && Settled();
   if (!resultAt) resultAt = desk.Now();
@@ -221,7 +221,7 @@ void EnchantBatch::ObserveAttempt() {
   Stop();
 }
 
-void EnchantBatch::Record(const MainItemEnchantResult& result) {
+void EnchantBatch::Record(const ItemEnchantResult& result) {
   const Snapshot<InventoryItem>* item = desk.Bag().Items()->Find(current);
   if (!item) item = before->Find(current);
   last = outcomes[current] = {item ? (*item)->itemId : result.itemId, previousLevel, result};

@@ -13,7 +13,7 @@ class EnchantBatch {
 
   struct Outcome {
     std::int32_t itemId = 0, from = 0;
-    MainItemEnchantResult result;
+    ItemEnchantResult result;
   };
 
   explicit EnchantBatch(EnchantDesk& desk) : desk(desk) {}
@@ -66,7 +66,7 @@ class EnchantBatch {
   void Skip();
   bool BeginAttempt();
   void ObserveAttempt();
-  void Record(const MainItemEnchantResult& result);
+  void Record(const ItemEnchantResult& result);
   void AskChance();
 
   EnchantDesk& desk;

@@ -43,13 +43,13 @@ std::vector<InventoryItem> EnchantDesk::Candidates() const {
 Task<> EnchantDesk::Select(std::int32_t objectId) {
   if (!Shown() || !Wearable(objectId) || !store.BeginTarget(objectId, Now())) co_return;
   const auto failure = co_await Send(senders::SelectItemEnchantTarget, objectId);
-  if (failure && store.Pending() == MainItemEnchantPending::Target && store.SelectedObjectId() == objectId)
+  if (failure && store.Pending() == ItemEnchantPending::Target && store.SelectedObjectId() == objectId)
     store.Fail(*failure);
 }
 
 Task<> EnchantDesk::Attempt() {
   const auto failure = co_await FailureOf([this] { return senders::EnchantItem(Session(), store); });
-  if (failure && store.Pending() == MainItemEnchantPending::Attempt) store.Fail(*failure);
+  if (failure && store.Pending() == ItemEnchantPending::Attempt) store.Fail(*failure);
 }
 
 Task<> EnchantDesk::SendMulti(AsyncAction send) {

@@ -187,7 +187,7 @@ void EnchantMass::Observe(bool free) {
   }
   if (!Running()) {
     if (free) CheckIdle();
-  } else if (desk.multi.Pending() == MainMultiEnchantPending::None) {
+  } else if (desk.multi.Pending() == MultiEnchantPending::None) {
     desk.store.ScrollItemId() < 1 ? Stop(desk.store.Notice()) : ObserveStep();
   }
 }
@@ -252,14 +252,14 @@ bool EnchantMass::ScrollsAreShort() const {
                                                           });
 }
 
-void EnchantMass::Take(const MainMultiEnchantResult& result) {
-  for (const MainMultiEnchantItem& item : result.successes) {
+void EnchantMass::Take(const MultiEnchantResult& result) {
+  for (const MultiEnchantItem& item : result.successes) {
     Entry& entry = EntryOf(item.objectId);
     entry.level = item.level;
     ++entry.attempts;
     ++entry.successes;
   }
-  for (const MainMultiEnchantItem& item : result.failures) {
+  for (const MultiEnchantItem& item : result.failures) {
     Entry& entry = EntryOf(item.objectId);
     entry.level = item.level;
     ++entry.attempts;

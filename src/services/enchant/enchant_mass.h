@@ -75,7 +75,7 @@ class EnchantMass {
   void EnchantRound();
   void ObserveStep();
   void Settle();
-  void Take(const MainMultiEnchantResult& result);
+  void Take(const MultiEnchantResult& result);
   bool ScrollsAreShort() const;
 
   EnchantDesk& desk;

@@ -11,15 +11,15 @@ namespace orvessa {
 namespace {
 
 using Parent = ToolkitUI::Parent;
-using Pending = MainItemEnchantPending;
+using Pending = ItemEnchantPending;
 
-std::string Levels(int from, const MainItemEnchantResult& result) {
+std::string Levels(int from, const ItemEnchantResult& result) {
   return from < 0 ? Concat('+', result.enchantLevel) : Concat('+', from, " → +", result.enchantLevel);
 }
 
 std::string LaterRisk() { return L::T("Сейчас неудача не разрушит предмет, но на следующих уровнях может."); }
 
-std::string OutcomeText(int from, const MainItemEnchantResult& result) {
+std::string OutcomeText(int from, const ItemEnchantResult& result) {
   if (result.Success()) return L::T("Успех: ") + Levels(from, result);
   return result.SafeFailure() ? L::T("Неудача: ") + Levels(from, result) : L::T("Предмет разрушен");
 }
@@ -140,8 +140,7 @@ void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids, int goal) {
                   ids.size() < 2 ? L::T("Неудача разрушит предмет")
                                  : L::F("Неудача разрушит предмет · рискует каждый из {0}", ids.size()),
                   "grow commerce-short item-enchant-risk-text");
-  const MainItemEnchantFailReward left =
-      ids.size() == 1 ? store.FailRewards().at(ids.front()) : MainItemEnchantFailReward{};
+  const ItemEnchantFailReward left = ids.size() == 1 ? store.FailRewards().at(ids.front()) : ItemEnchantFailReward{};
   if (left.itemId > 0 && left.count > 0) {
     const Ref<Element> loot = ToolkitUI::Box(row, "row item-enchant-risk-loot");
     slot.items.Picture(loot, left.itemId, "item-enchant-risk-icon");

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-using Pending = MainItemEnchantPending;
+using Pending = ItemEnchantPending;
 
 bool ItemEnchantWindow::Apply(const WorldPacket& packet) {
   if (multi.Apply(packet.bytes)) return true;
@@ -45,10 +45,10 @@ void ItemEnchantWindow::ScrollChanged() {
   Changed();
 }
 
-bool ItemEnchantWindow::Free() const { return MayAsk() && multi.Pending() == MainMultiEnchantPending::None; }
+bool ItemEnchantWindow::Free() const { return MayAsk() && multi.Pending() == MultiEnchantPending::None; }
 
 bool ItemEnchantWindow::MayAsk() const {
-  using Multi = MainMultiEnchantPending;
+  using Multi = MultiEnchantPending;
   return !Running() && store.Pending() == Pending::None &&
          (multi.Pending() == Multi::None || multi.Pending() == Multi::Check);
 }

@@ -28,7 +28,7 @@ class ItemEnchantWindow final : public EnchantDesk {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return store.Notice(); }
-  bool Busy() const override { return store.Pending() != MainItemEnchantPending::None || mass.Running(); }
+  bool Busy() const override { return store.Pending() != ItemEnchantPending::None || mass.Running(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 

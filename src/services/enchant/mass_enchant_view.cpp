@@ -38,7 +38,7 @@ std::string ItemEnchantWindow::MassStatus() const {
     case Step::Idle: break;
   }
   if (!mass.Notice().empty()) return mass.Notice();
-  if (!multi.Notice().empty() && multi.Pending() == MainMultiEnchantPending::None && mass.Rounds() == 0)
+  if (!multi.Notice().empty() && multi.Pending() == MultiEnchantPending::None && mass.Rounds() == 0)
     return multi.Notice();
   if (mass.Selection().empty()) return L::T("Выберите предметы справа");
   return mass.Repeats() ? L::T("Круги повторяются, пока все предметы не достигнут цели")

@@ -10,7 +10,7 @@ inline Task<bool> RequestFreightItems(GameSession& session, std::int32_t recipie
 }
 
 inline Task<bool> SendFreight(GameSession& session, std::int32_t recipientId,
-                              const std::vector<MainFreightSelection>& items) {
+                              const std::vector<FreightSelection>& items) {
   return session.SendWorld(FreightRequests::Send(recipientId, items));
 }
 

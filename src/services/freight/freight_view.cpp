@@ -31,7 +31,7 @@ void FreightWindow::BuildRecipients(Parent body) {
   if (count == 0) ToolkitUI::EmptyState(list, L::T("Нет получателей"), "party");
   const auto [first, last] = paging.Rows(count);
   for (int i = first; i < last; ++i) {
-    const MainFreightRecipient& recipient = store.Recipients()[i];
+    const FreightRecipient& recipient = store.Recipients()[i];
     const Ref<Element> row =
         slot.toolkit.Request(list, "", [this, id = recipient.objectId] { return RequestFreightItems(id); },
                              {.name = Concat("freight-recipient-", recipient.objectId),
@@ -76,7 +76,7 @@ void FreightWindow::BuildAvailable(Parent side) {
 }
 
 void FreightWindow::BuildFreight(Parent stage) {
-  const MainFreightRecipient* recipient = store.FindRecipient(store.RecipientId());
+  const FreightRecipient* recipient = store.FindRecipient(store.RecipientId());
   const Ref<Element> head = ToolkitUI::Box(stage, "row freight-head");
   ToolkitUI::Text(head, L::T("Получатель: ") + (recipient ? recipient->name : L::T("не выбран")),
                   "grow commerce-heading freight-recipient");

@@ -30,7 +30,7 @@ void FreightWindow::Observe() {
   if (store.Revision() != before) ClearList();
 }
 
-void FreightWindow::ServerMessage(const MainSystemMessage& message) {
+void FreightWindow::ServerMessage(const SystemMessage& message) {
   if (message.id == MessageId::NotEnoughMoney && store.Operation() == FreightOperation::Send)
     Refuse(L::T("Недостаточно остры."));
 }
@@ -92,7 +92,7 @@ Task<> FreightWindow::RequestFreightItems(std::int32_t recipientId) {
 }
 
 Task<> FreightWindow::ConfirmFreight() {
-  const std::vector<MainFreightSelection> freight = store.Selection();
+  const std::vector<FreightSelection> freight = store.Selection();
   if (!confirming || !Online() || !Sendable() || !store.BeginSend(Now())) co_return;
   confirming = false;
   if (auto failure = co_await Send(senders::SendFreight, store.RecipientId(), freight)) Refuse(std::move(*failure));

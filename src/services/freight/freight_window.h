@@ -17,7 +17,7 @@ class FreightWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
   void Close() override;

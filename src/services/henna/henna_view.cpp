@@ -45,10 +45,10 @@ Ref<Element> DyeRow(ItemViews& items, Parent list, ItemRow row) {
   return element;
 }
 
-void BuildStats(Parent pick, const MainHennaDetails& details) {
+void BuildStats(Parent pick, const HennaDetails& details) {
   const Ref<Element> grid = ToolkitUI::Box(pick, "row wrap henna-stats");
   grid->SetName("henna-stats");
-  for (const MainHennaStat& stat : details.stats) {
+  for (const HennaStat& stat : details.stats) {
     if ((stat.name == "LUC" || stat.name == "CHA") && stat.current == 0 && stat.result == 0) continue;
     const Ref<Element> cell = ToolkitUI::Box(grid, "henna-stat");
     cell->SetName("henna-stat-" + ToLower(stat.name));
@@ -67,7 +67,7 @@ WindowFrame HennaWindow::Frame() const {
 }
 
 std::int32_t HennaWindow::HennaDye(std::int32_t symbolId) const {
-  const MainHennaOffer* offer = store.FindOffer(symbolId);
+  const HennaOffer* offer = store.FindOffer(symbolId);
   return offer ? offer->itemId : AddSaturating(symbolId, HennaSymbolDyeOffset);
 }
 
@@ -75,7 +75,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns henna-layout");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available henna-side");
   const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers henna-stage");
-  const MainHennaOffer* offer = SelectedOffer();
+  const HennaOffer* offer = SelectedOffer();
 
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       side,
@@ -91,7 +91,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
     ToolkitUI::EmptyState(list, L::T("Нет подходящих красок"), "crest",
                           L::T("Подходят краски из инвентаря для вашего класса."));
   } else {
-    for (const MainHennaOffer& each : store.Offers()) BuildOffer(list, each, &each == offer);
+    for (const HennaOffer& each : store.Offers()) BuildOffer(list, each, &each == offer);
   }
   const Ref<Element> foot = ToolkitUI::Box(side, "row henna-foot");
   ToolkitUI::Text(foot, L::T("В сумке:"), "commerce-summary-label");
@@ -103,7 +103,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   ToolkitUI::Text(stage, L::T("Выберите краску в списке"), "dim henna-pick-head");
 }
 
-void HennaWindow::BuildOffer(Parent list, const MainHennaOffer& offer, bool chosen) {
+void HennaWindow::BuildOffer(Parent list, const HennaOffer& offer, bool chosen) {
   const Ref<Element> row = DyeRow(slot.items, list,
                                   {.name = Concat("henna-offer-", offer.symbolId),
                                    .itemId = offer.itemId,
@@ -125,7 +125,7 @@ void HennaWindow::BuildInstalled(Parent list) const {
   } else if (store.Installed().empty()) {
     ToolkitUI::EmptyState(list, L::T("Татуировок нет"), "crest", L::T("Выберите краску на вкладке «Краски»."));
   }
-  for (const MainInstalledHenna& symbol : store.Installed()) {
+  for (const InstalledHenna& symbol : store.Installed()) {
     const Ref<Element> row = DyeRow(
         slot.items, list, {.name = Concat("henna-installed-", list->Count() + 1), .itemId = HennaDye(symbol.symbolId)});
     row->ToggleClass("henna-row-unusable", !symbol.active);
@@ -140,7 +140,7 @@ void HennaWindow::BuildSlots(Parent stage) const {
     const Ref<Element> cell = ToolkitUI::Box(row, "commerce-icon henna-slot");
     cell->SetName(Concat("henna-slot-", i + 1));
     if (i >= std::ssize(store.Installed())) continue;
-    const MainInstalledHenna symbol = store.Installed()[i];
+    const InstalledHenna symbol = store.Installed()[i];
     const std::int32_t dye = HennaDye(symbol.symbolId);
     slot.items.Picture(cell, dye, "commerce-icon-image");
     cell->ToggleClass("henna-slot-inactive", !symbol.active);
@@ -151,7 +151,7 @@ void HennaWindow::BuildSlots(Parent stage) const {
     slot.toolkit.Tip(cell, tip, {.showOnTap = true});
   }
   HennaLabel::Changes totals;
-  for (const MainHennaStat& bonus : store.Bonuses()) {
+  for (const HennaStat& bonus : store.Bonuses()) {
     if (bonus.result != 0) totals.emplace_back(bonus.name, bonus.result);
   }
   const Ref<Element> chips = HennaChips(row, totals);
@@ -161,7 +161,7 @@ void HennaWindow::BuildSlots(Parent stage) const {
                     "dim henna-chip");
 }
 
-void HennaWindow::BuildPick(Parent stage, const MainHennaOffer& offer) {
+void HennaWindow::BuildPick(Parent stage, const HennaOffer& offer) {
   const HennaLabel label = HennaLabel::Parse(slot.items.labels.Item(offer.itemId));
   const Ref<Element> pick = ToolkitUI::Scroll(stage, "commerce-scroll henna-pick");
   BuildSlots(pick);

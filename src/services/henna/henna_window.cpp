@@ -19,7 +19,7 @@ bool HennaWindow::Apply(const WorldPacket& packet) {
   }
   if (key == HennaOpcode::DrawList && !chosen) SelectFirst();
   if (key == HennaOpcode::DrawInfo && !store.Pending()) {
-    const MainHennaOffer& told = store.Details()->offer;
+    const HennaOffer& told = store.Details()->offer;
     if (awaited && told.symbolId != selected) {  // the player has selected another one meanwhile
       SelectHenna(selected).Detach();
       return true;
@@ -38,17 +38,16 @@ void HennaWindow::Reset() {
 
 void HennaWindow::SelectFirst() {
   if (SelectedOffer() || store.Offers().empty()) return;
-  const auto eligible = std::ranges::find_if(store.Offers(), &MainHennaOffer::eligible);
+  const auto eligible = std::ranges::find_if(store.Offers(), &HennaOffer::eligible);
   selected = (eligible == store.Offers().end() ? store.Offers().front() : *eligible).symbolId;
 }
 
 std::string HennaWindow::Prices() const {
-  return PricesOf(store.Offers(), [](const MainHennaOffer& offer) {
-    return Concat(offer.symbolId, '=', offer.count, '/', offer.price);
-  });
+  return PricesOf(store.Offers(),
+                  [](const HennaOffer& offer) { return Concat(offer.symbolId, '=', offer.count, '/', offer.price); });
 }
 
-std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
+std::string HennaWindow::Obstacle(const HennaOffer& offer) const {
   if (!offer.eligible) return L::T("Недоступно текущему классу");
   if (const std::int64_t held = ServiceItemCount(Bag(), offer.itemId); held < offer.count)
     return L::F("Нужно {0} красок, в сумке {1}", ServiceAmount(offer.count), ServiceAmount(held));
@@ -68,14 +67,14 @@ Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
 Task<> HennaWindow::ApplyHenna(std::int32_t symbolId) {
   if (!store.CanBegin()) return Task<>::Done();
   if (store.ShowsDrawDetailsOf(symbolId)) return DrawHenna();
-  const MainHennaOffer* offer = store.FindOffer(symbolId);
+  const HennaOffer* offer = store.FindOffer(symbolId);
   Task<> asking = SelectHenna(symbolId);
   if (offer && store.Pending()) drawOnDetails = *offer;
   return asking;
 }
 
 Task<> HennaWindow::DrawHenna() {
-  const MainHennaOffer offer = store.Details()->offer;
+  const HennaOffer offer = store.Details()->offer;
   if (!Online() || ServiceItemCount(Bag(), offer.itemId) < offer.count || !store.BeginDraw(Now())) co_return;
   if (const auto failure = co_await Send(senders::DrawHenna, offer.symbolId)) store.Fail(*failure);
 }

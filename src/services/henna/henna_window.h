@@ -17,7 +17,7 @@ class HennaWindow final : public GameWindow {
   enum class Tab { Dyes, Installed };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
+  void ServerMessage(const SystemMessage& message) override { store.ServerMessage(message); }
   void Rejected() override {
     if (store.Operation() == HennaOperation::Details) store.Fail(L::T("Сервер отклонил действие с татуировкой."));
   }
@@ -32,27 +32,27 @@ class HennaWindow final : public GameWindow {
   void Build(const ToolkitWindow& window) override;
 
   // Null when the selected symbol is no longer on offer, until the player selects another.
-  const MainHennaOffer* SelectedOffer() const { return store.FindOffer(selected); }
+  const HennaOffer* SelectedOffer() const { return store.FindOffer(selected); }
   // Selects the first symbol that can be drawn, or else the first one.
   void SelectFirst();
   std::string Prices() const;
   std::int64_t Money() const { return PurseOf(Bag(), store.Ostra()); }
   // Returns the reason why the symbol cannot be drawn; empty when it can.
-  std::string Obstacle(const MainHennaOffer& offer) const;
+  std::string Obstacle(const HennaOffer& offer) const;
   Task<> SelectHenna(std::int32_t symbolId);
   Task<> ApplyHenna(std::int32_t symbolId);
   Task<> DrawHenna();
 
   void BuildSlots(ToolkitUI::Parent stage) const;
-  void BuildPick(ToolkitUI::Parent stage, const MainHennaOffer& offer);
-  void BuildOffer(ToolkitUI::Parent list, const MainHennaOffer& offer, bool chosen);
+  void BuildPick(ToolkitUI::Parent stage, const HennaOffer& offer);
+  void BuildOffer(ToolkitUI::Parent list, const HennaOffer& offer, bool chosen);
   void BuildInstalled(ToolkitUI::Parent list) const;
   std::int32_t HennaDye(std::int32_t symbolId) const;
 
   Tab tab = Tab::Dyes;
   std::int32_t selected = 0;
   // The offer that the player accepted before its details had arrived. The details may demand more.
-  std::optional<MainHennaOffer> drawOnDetails;
+  std::optional<HennaOffer> drawOnDetails;
 };
 
 }  // namespace orvessa

@@ -5,17 +5,16 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> BuyManorSeed(GameSession& session, const MainManorRow& row, std::int64_t count) {
+inline Task<bool> BuyManorSeed(GameSession& session, const ManorRow& row, std::int64_t count) {
   return session.SendWorld(ManorRequests::BuySeed(row, count));
 }
 
-inline Task<bool> SellManorCrop(GameSession& session, const MainManorRow& row, std::int64_t count) {
+inline Task<bool> SellManorCrop(GameSession& session, const ManorRow& row, std::int64_t count) {
   return session.SendWorld(ManorRequests::SellCrop(row, count));
 }
 
-inline Task<bool> SaveManorSettings(GameSession& session, std::int32_t manorId,
-                                    const std::vector<MainManorSetting>& source,
-                                    const std::vector<MainManorSettingValue>& values, bool crops) {
+inline Task<bool> SaveManorSettings(GameSession& session, std::int32_t manorId, const std::vector<ManorSetting>& source,
+                                    const std::vector<ManorSettingValue>& values, bool crops) {
   return session.SendWorld(ManorRequests::Settings(manorId, source, values, crops));
 }
 

@@ -42,7 +42,7 @@ void ManorWindow::Build(const ToolkitWindow& window) {
   if (store.ShowsSettings()) {
     BuildSettings(side);
     const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers");
-    if (const MainManorSetting* setting = EditedRow()) return BuildEditor(stage, *setting);
+    if (const ManorSetting* setting = EditedRow()) return BuildEditor(stage, *setting);
     return BuildSaving(stage);
   }
   BuildRows(side);
@@ -53,7 +53,7 @@ void ManorWindow::Build(const ToolkitWindow& window) {
                         L::T("После сделки откройте покупку или сдачу повторно у управляющего. Это защищает от "
                              "повторного действия по старому остатку."),
                         ToolkitNoticeKind::Info);
-  } else if (const MainManorRow* row = ChosenRow()) {
+  } else if (const ManorRow* row = ChosenRow()) {
     BuildTrade(stage, *row);
   } else {
     ToolkitUI::Text(stage,
@@ -63,7 +63,7 @@ void ManorWindow::Build(const ToolkitWindow& window) {
   }
 }
 
-std::string ManorWindow::RowDetail(const MainManorRow& row) const {
+std::string ManorWindow::RowDetail(const ManorRow& row) const {
   std::string detail = row.level >= 1 ? Concat(L::T("Уровень "), row.level, " · ") : "";
   if (store.View() == ManorView::Defaults)
     return Concat(detail, L::T("Справочная цена семян: "), ServiceAmount(row.seedReferencePrice), L::T(" · урожая: "),
@@ -78,7 +78,7 @@ std::string ManorWindow::RowDetail(const MainManorRow& row) const {
 void ManorWindow::BuildRows(Parent side) {
   const Ref<Element> list = ToolkitUI::Scroll(side, "commerce-scroll");
   list->SetName("manor-rows");
-  const std::vector<MainManorRow>& rows = store.Rows();
+  const std::vector<ManorRow>& rows = store.Rows();
   if (store.NextPeriodUnavailable()) {
     ToolkitUI::EmptyState(list, L::T("Следующий период не утверждён"), "book");
   } else if (rows.empty()) {
@@ -86,7 +86,7 @@ void ManorWindow::BuildRows(Parent side) {
   }
   const auto [first, last] = paging.Rows(int(rows.size()));
   for (int i = first; i < last; ++i) {
-    const MainManorRow& row = rows[i];
+    const ManorRow& row = rows[i];
     ToolkitUI::Press choose;
     if (store.Trades()) {
       choose = [this, id = IdOf(row)] {
@@ -110,7 +110,7 @@ void ManorWindow::BuildRows(Parent side) {
   Pager(slot.toolkit, side, paging, int(rows.size()), {}, !store.Pending());
 }
 
-void ManorWindow::BuildTrade(Parent stage, const MainManorRow& row) {
+void ManorWindow::BuildTrade(Parent stage, const ManorRow& row) {
   const bool buying = store.View() == ManorView::BuySeeds;
   const Ref<Element> scroll = ToolkitUI::Scroll(stage, "commerce-scroll");
   const Ref<Element> head = ToolkitUI::Box(scroll, "row manor-head");
@@ -169,8 +169,8 @@ void ManorWindow::BuildSettings(Parent side) {
   list->SetName("manor-settings");
   const auto [first, last] = paging.Rows(int(store.Settings().size()));
   for (int i = first; i < last; ++i) {
-    const MainManorSetting& setting = store.Settings()[i];
-    const MainManorSettingValue draft = ManorDraft(setting);
+    const ManorSetting& setting = store.Settings()[i];
+    const ManorSettingValue draft = ManorDraft(setting);
     const auto pair = [](std::int64_t count, std::int64_t cost) {
       return Concat(ServiceAmount(count), " × ", ServiceAmount(cost));
     };
@@ -182,7 +182,7 @@ void ManorWindow::BuildSettings(Parent side) {
                .chosen = selected == setting.item.itemId,
                .tap = [this, id = setting.item.itemId] {
                  selected = id;
-                 if (const MainManorSetting* edited = EditedRow()) SelectManorSetting(*edited);
+                 if (const ManorSetting* edited = EditedRow()) SelectManorSetting(*edited);
                }});
     row->SetEnabled(!store.Pending() && !store.TradeStale() && !confirming);
     const Ref<Element> text = row->Find(".commerce-item-text");
@@ -197,7 +197,7 @@ void ManorWindow::BuildSettings(Parent side) {
   Pager(slot.toolkit, side, paging, int(store.Settings().size()), {}, !store.Pending());
 }
 
-void ManorWindow::BuildEditor(Parent stage, const MainManorSetting& setting) {
+void ManorWindow::BuildEditor(Parent stage, const ManorSetting& setting) {
   const bool free = !store.Pending();
   const Ref<Element> scroll = ToolkitUI::Scroll(stage, "commerce-scroll");
   const Ref<Element> head = ToolkitUI::Box(scroll, "row manor-head");

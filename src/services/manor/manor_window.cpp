@@ -37,7 +37,7 @@ bool ManorWindow::Apply(const WorldPacket& packet) {
   return true;
 }
 
-void ManorWindow::ServerMessage(const MainSystemMessage& message) {
+void ManorWindow::ServerMessage(const SystemMessage& message) {
   if (std::ranges::count(TradeRefusals, message.id) > 0)
     store.Fail(L::T("Сервер отклонил сделку. Проверьте ресурсы, свободное место и доступность манора."));
 }
@@ -60,25 +60,25 @@ void ManorWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), Bag().ContentRevision(), paging.page, selected, confirming, notice, reward, drafts.size());
 }
 
-const MainManorRow* ManorWindow::ChosenRow() const {
+const ManorRow* ManorWindow::ChosenRow() const {
   const auto found = std::ranges::find(store.Rows(), selected, &IdOf);
   return selected == 0 || found == store.Rows().end() ? nullptr : &*found;
 }
 
-const MainManorSetting* ManorWindow::EditedRow() const {
+const ManorSetting* ManorWindow::EditedRow() const {
   const auto& table = store.Settings();
   const auto found =
-      std::ranges::find(table, selected, [](const MainManorSetting& setting) { return setting.item.itemId; });
+      std::ranges::find(table, selected, [](const ManorSetting& setting) { return setting.item.itemId; });
   return selected == 0 || found == table.end() ? nullptr : &*found;
 }
 
-std::int64_t ManorWindow::ManorInventoryCount(const MainManorRow& row) const {
+std::int64_t ManorWindow::ManorInventoryCount(const ManorRow& row) const {
   if (store.View() != ManorView::SellCrops) return ServiceItemCount(Bag(), row.itemId);
   const InventoryItem* stack = Bag().FindItem(row.objectId);
   return stack && stack->itemId == row.itemId ? stack->count : 0;
 }
 
-bool ManorWindow::ManorTradeValid(const MainManorRow* row, std::int64_t count) const {
+bool ManorWindow::ManorTradeValid(const ManorRow* row, std::int64_t count) const {
   if (!row || store.Pending() || store.TradeStale() || !store.IsOpen() || !ManorRequests::CanTrade(*row, count))
     return false;
   if (store.View() == ManorView::BuySeeds)
@@ -87,7 +87,7 @@ bool ManorWindow::ManorTradeValid(const MainManorRow* row, std::int64_t count) c
          std::min(row->owned, ManorInventoryCount(*row)) >= count;
 }
 
-std::string ManorWindow::ManorReward(const MainManorRow& row, int type) const {
+std::string ManorWindow::ManorReward(const ManorRow& row, int type) const {
   const std::int32_t item = type == 1 ? row.reward1 : type == 2 ? row.reward2 : 0;
   return item > 0 ? slot.items.labels.Item(item) : L::T("Награда не задана");
 }
@@ -102,7 +102,7 @@ void ManorWindow::PreviewManorTrade() {
 }
 
 Task<> ManorWindow::ConfirmManorTrade() {
-  const MainManorRow* chosen = ChosenRow();
+  const ManorRow* chosen = ChosenRow();
   const std::int64_t count = confirmedCount;
   if (!confirming || !Online() || Bag().SnapshotPending() || !ManorTradeValid(chosen, count) ||
       !store.BeginTrade(*chosen, count, ManorInventoryCount(*chosen), Now()))
@@ -118,20 +118,20 @@ Task<> ManorWindow::ConfirmManorTrade() {
 
 // ---- The next period's table
 
-MainManorSettingValue ManorWindow::ManorDraft(const MainManorSetting& setting) const {
+ManorSettingValue ManorWindow::ManorDraft(const ManorSetting& setting) const {
   const auto draft = drafts.find(setting.item.itemId);
   if (draft != drafts.end()) return draft->second;
   return {setting.item.itemId, setting.nextAmount, setting.nextPrice, setting.nextReward};
 }
 
-std::vector<MainManorSettingValue> ManorWindow::ManorAllDrafts() const {
-  std::vector<MainManorSettingValue> values;
-  for (const MainManorSetting& setting : store.Settings()) values.push_back(ManorDraft(setting));
+std::vector<ManorSettingValue> ManorWindow::ManorAllDrafts() const {
+  std::vector<ManorSettingValue> values;
+  for (const ManorSetting& setting : store.Settings()) values.push_back(ManorDraft(setting));
   return values;
 }
 
-void ManorWindow::SelectManorSetting(const MainManorSetting& setting) {
-  const MainManorSettingValue draft = ManorDraft(setting);
+void ManorWindow::SelectManorSetting(const ManorSetting& setting) {
+  const ManorSettingValue draft = ManorDraft(setting);
   selected = setting.item.itemId;
   amount = Concat(draft.amount);
   price = Concat(draft.price);
@@ -141,7 +141,7 @@ void ManorWindow::SelectManorSetting(const MainManorSetting& setting) {
 }
 
 void ManorWindow::StageManorSetting() {
-  const MainManorSetting* setting = EditedRow();
+  const ManorSetting* setting = EditedRow();
   if (!setting || store.Pending()) return;
   const auto wanted = AmountRange{0, setting->limit}.Parse(amount);
   const bool any = wanted.value_or(0) > 0;
@@ -168,7 +168,7 @@ void ManorWindow::PreviewManorSettings() {
 }
 
 Task<> ManorWindow::ConfirmManorSettings() {
-  const std::vector<MainManorSettingValue> values = ManorAllDrafts();
+  const std::vector<ManorSettingValue> values = ManorAllDrafts();
   if (!confirming || !Online() || !store.BeginSettings(values, Now())) co_return;
   confirming = false;
   notice.clear();

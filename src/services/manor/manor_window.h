@@ -18,7 +18,7 @@ class ManorWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Close() override;
   void Reset() override;
@@ -31,29 +31,29 @@ class ManorWindow final : public GameWindow {
 
   void BeginView();
   // Identifies a row: by its stack, if it has one, else by the item.
-  static std::int32_t IdOf(const MainManorRow& row) { return row.objectId > 0 ? row.objectId : row.itemId; }
-  const MainManorRow* ChosenRow() const;
-  const MainManorSetting* EditedRow() const;
-  std::int64_t ManorInventoryCount(const MainManorRow& row) const;
-  bool ManorTradeValid(const MainManorRow* row, std::int64_t count) const;
-  std::string ManorReward(const MainManorRow& row, int type) const;
-  MainManorSettingValue ManorDraft(const MainManorSetting& setting) const;
-  std::vector<MainManorSettingValue> ManorAllDrafts() const;
+  static std::int32_t IdOf(const ManorRow& row) { return row.objectId > 0 ? row.objectId : row.itemId; }
+  const ManorRow* ChosenRow() const;
+  const ManorSetting* EditedRow() const;
+  std::int64_t ManorInventoryCount(const ManorRow& row) const;
+  bool ManorTradeValid(const ManorRow* row, std::int64_t count) const;
+  std::string ManorReward(const ManorRow& row, int type) const;
+  ManorSettingValue ManorDraft(const ManorSetting& setting) const;
+  std::vector<ManorSettingValue> ManorAllDrafts() const;
 
   void PreviewManorTrade();
   Task<> ConfirmManorTrade();
-  void SelectManorSetting(const MainManorSetting& setting);
+  void SelectManorSetting(const ManorSetting& setting);
   void StageManorSetting();
   void PreviewManorSettings();
   Task<> ConfirmManorSettings();
 
   std::string Heading() const;
   void BuildRows(ToolkitUI::Parent side);
-  std::string RowDetail(const MainManorRow& row) const;
-  void BuildTrade(ToolkitUI::Parent stage, const MainManorRow& row);
+  std::string RowDetail(const ManorRow& row) const;
+  void BuildTrade(ToolkitUI::Parent stage, const ManorRow& row);
   void BuildAnswer(ToolkitUI::Parent stage, std::string text, AsyncAction answer, ButtonOptions options);
   void BuildSettings(ToolkitUI::Parent side);
-  void BuildEditor(ToolkitUI::Parent stage, const MainManorSetting& setting);
+  void BuildEditor(ToolkitUI::Parent stage, const ManorSetting& setting);
   void BuildSaving(ToolkitUI::Parent stage);
 
   Paging paging;
@@ -62,7 +62,7 @@ class ManorWindow final : public GameWindow {
   int reward = 1;
   bool confirming = false;
   std::int64_t confirmedCount = 0;
-  std::map<std::int32_t, MainManorSettingValue> drafts;  // by item
+  std::map<std::int32_t, ManorSettingValue> drafts;  // by item
 };
 
 }  // namespace orvessa

@@ -76,7 +76,7 @@ void PetWindow::Build(const ToolkitWindow& window) {
 }
 
 void PetWindow::BuildStatus(Parent status) const {
-  const MainPetInfo& info = *Pet().Info();
+  const PetInfo& info = *Pet().Info();
   if (info.dead) ToolkitUI::Text(status, L::T("Мёртв"), "commerce-short pet-window-dead");
   ToolkitUI::Meter(status, "HP", info.hp, info.maxHp, "hp pet-meter");
   ToolkitUI::Meter(status, "MP", info.mp, info.maxMp, "mp pet-meter");
@@ -133,7 +133,7 @@ void PetWindow::BuildAction(Parent grid, int id, AsyncAction tap, bool enabled) 
 }
 
 void PetWindow::BuildCommands(Parent scroll, Shown shown) {
-  const MainPetInfo& info = *Pet().Info();
+  const PetInfo& info = *Pet().Info();
   const bool ready = PetCanAct() && !info.dead;
   const auto advertised = [this](int id) { return Bag().IsBasicActionAvailable(id); };
   const Ref<Element> groups = ToolkitUI::Box(scroll, "row wrap pet-window-groups");

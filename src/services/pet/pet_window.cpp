@@ -66,7 +66,7 @@ void PetWindow::Key(ViewKey& key) const {
   const WorldEntity* player = Stores().world.Player();
   key.Add(player ? player->mountRevision : -1, PlayerIsAlive(), HasPet(), Pet().Epoch(), sending, notice);
   if (!HasPet()) return;
-  const MainPetInfo& info = *Pet().Info();
+  const PetInfo& info = *Pet().Info();
   key.Add(info.dead, info.mountable, info.name, Pet().InventoryKnown(), Pet().Items(), Bag().BasicActions(), source,
           paging.page, selection, returnConfirmation, BeastShotsAuto && BeastShotsAuto());
   if (source == Source::Bag) key.Add(Bag().Items(), Bag().EquipmentOwner());
@@ -74,7 +74,7 @@ void PetWindow::Key(ViewKey& key) const {
 
 std::string PetWindow::PetTitle() const {
   if (!HasPet()) return L::T("Питомец и слуга");
-  const MainPetInfo& info = *Pet().Info();
+  const PetInfo& info = *Pet().Info();
   std::string title = SummonName ? SummonName() : "";
   if (title.empty()) title = info.IsPet() ? L::T("Питомец") : L::T("Слуга");
   return Concat(title, L::T(" · ур. "), info.level);
@@ -86,7 +86,7 @@ std::string PetWindow::PetClock(std::int64_t milliseconds) {
   return Concat(time / Minute, seconds < 10 ? ":0" : ":", seconds);
 }
 
-int PetWindow::GrowthPermille(const MainPetInfo& info) {
+int PetWindow::GrowthPermille(const PetInfo& info) {
   constexpr std::int64_t Whole = 1000, Safe = std::numeric_limits<std::int64_t>::max() / Whole;
   // The subtraction cannot overflow, because none of the three is negative.
   const std::int64_t gained = info.experience - info.levelExperience,

@@ -24,7 +24,7 @@ class PetWindow final : public GameWindow {
   // Returns a time as text, such as "1:23".
   static std::string PetClock(std::int64_t milliseconds);
   // The progress within the level, in thousandths.
-  static int GrowthPermille(const MainPetInfo& info);
+  static int GrowthPermille(const PetInfo& info);
 
  private:
   enum class Source { Pet, Bag };

@@ -9,12 +9,11 @@ inline Task<bool> RequestSkillEnchantInfo(GameSession& session, const KnownSkill
   return session.SendWorld(SkillEnchantRequests::Info(skill));
 }
 
-inline Task<bool> RequestSkillEnchantDetail(GameSession& session, const MainSkillEnchantTarget& target,
-                                            std::int32_t type) {
+inline Task<bool> RequestSkillEnchantDetail(GameSession& session, const SkillEnchantTarget& target, std::int32_t type) {
   return session.SendWorld(SkillEnchantRequests::Detail(target, type));
 }
 
-inline Task<bool> EnchantSkill(GameSession& session, const MainSkillEnchantDetails& details) {
+inline Task<bool> EnchantSkill(GameSession& session, const SkillEnchantDetails& details) {
   return session.SendWorld(SkillEnchantRequests::Enchant(details));
 }
 

@@ -142,7 +142,7 @@ void SkillEnchantWindow::BuildRoutes(Parent list) {
 // ---- The chosen step
 
 void SkillEnchantWindow::BuildDetail(Parent pane) {
-  const MainSkillEnchantDetails* told = store.Details().get();
+  const SkillEnchantDetails* told = store.Details().get();
   const Target* selected = Selected();
   if (!selected && !told) {
     const bool any = !store.Targets().empty();
@@ -166,7 +166,7 @@ void SkillEnchantWindow::BuildDetail(Parent pane) {
 
   const bool matches =
       told && told->skillId == step.skillId && told->subLevel == step.subLevel && told->enchantType == type;
-  const MainSkillEnchantDetails* details = matches ? told : nullptr;
+  const SkillEnchantDetails* details = matches ? told : nullptr;
   const bool affordable = BuildCost(pane, details);
   BuildActions(pane, details, affordable);
 }
@@ -221,7 +221,7 @@ void SkillEnchantWindow::BuildEffects(Parent pane, const Target& step) {
   ToolkitUI::Text(scroll, base, "dim skill-enchant-basic");
 }
 
-bool SkillEnchantWindow::BuildCost(Parent pane, const MainSkillEnchantDetails* details) {
+bool SkillEnchantWindow::BuildCost(Parent pane, const SkillEnchantDetails* details) {
   const Ref<Element> cost = ToolkitUI::Box(pane, "skill-enchant-cost");
   cost->SetName("skill-enchant-cost");
   if (!details) {
@@ -256,7 +256,7 @@ bool SkillEnchantWindow::BuildCost(Parent pane, const MainSkillEnchantDetails* d
   return affordable;
 }
 
-void SkillEnchantWindow::BuildActions(Parent pane, const MainSkillEnchantDetails* details, bool affordable) {
+void SkillEnchantWindow::BuildActions(Parent pane, const SkillEnchantDetails* details, bool affordable) {
   const Ref<Element> actions = ToolkitUI::Box(pane, "row commerce-actions skill-enchant-actions");
   const bool ready = details && details->Available() && affordable && !Waiting();
   const bool spent = store.Details() && store.Details() == stale;

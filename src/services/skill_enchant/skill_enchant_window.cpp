@@ -34,7 +34,7 @@ void SkillEnchantWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), request.current, confirms, type, route, routeSkill, notice, Bag().ContentRevision());
 }
 
-const MainSkillEnchantTarget* SkillEnchantWindow::Selected() const {
+const SkillEnchantTarget* SkillEnchantWindow::Selected() const {
   const auto found = std::ranges::find_if(store.Targets(), [this](const Target& target) {
     return route >= 1 && target.skillId == routeSkill && EnchantRouteOf(target.subLevel) == route;
   });
@@ -79,7 +79,7 @@ Task<> SkillEnchantWindow::RequestDetails(Target target, bool keepNotice) {
 }
 
 Task<> SkillEnchantWindow::Enchant() {
-  const Snapshot<MainSkillEnchantDetails> details = store.Details();
+  const Snapshot<SkillEnchantDetails> details = store.Details();
   if (!confirms || !Online() || !details || !details->Available() || details == stale) co_return;
   if (!request.Begin(Request::Attempt, Now())) co_return;
   confirms = keepsNotice = false;

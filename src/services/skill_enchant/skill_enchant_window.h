@@ -22,7 +22,7 @@ class SkillEnchantWindow final : public GameWindow {
 
  private:
   using Parent = ToolkitUI::Parent;
-  using Target = MainSkillEnchantTarget;
+  using Target = SkillEnchantTarget;
   enum class Request { None, Question, Attempt };
 
   bool Apply(const WorldPacket& packet) override;
@@ -57,16 +57,16 @@ class SkillEnchantWindow final : public GameWindow {
   void BuildModes(Parent pane);
   void BuildEffects(Parent pane, const Target& step);
   // Returns whether the player has everything that is needed.
-  bool BuildCost(Parent pane, const MainSkillEnchantDetails* details);
-  void BuildActions(Parent pane, const MainSkillEnchantDetails* details, bool affordable);
+  bool BuildCost(Parent pane, const SkillEnchantDetails* details);
+  void BuildActions(Parent pane, const SkillEnchantDetails* details, bool affordable);
 
   Outstanding<Request> request{AnswerSeconds};
   bool asked = false;        // the player has requested the routes of a skill
   bool confirms = false;     // the question is shown instead of the button
   bool keepsNotice = false;  // the notice is a result, which the next answers must not replace
   std::int32_t type = SkillEnchantType::Normal, route = 0, routeSkill = 0;
-  Snapshot<MainSkillEnchantDetails> stale;
-  Snapshot<MainSkillEnchantResult> previousResult;
+  Snapshot<SkillEnchantDetails> stale;
+  Snapshot<SkillEnchantResult> previousResult;
   std::string notice;
 };
 

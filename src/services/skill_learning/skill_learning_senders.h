@@ -5,11 +5,11 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> RequestAcquireSkillInfo(GameSession& session, const MainSkillOffer& offer) {
+inline Task<bool> RequestAcquireSkillInfo(GameSession& session, const SkillOffer& offer) {
   return session.SendWorld(SkillAcquisitionRequests::Info(offer));
 }
 
-inline Task<bool> AcquireSkill(GameSession& session, const MainSkillDetails& details) {
+inline Task<bool> AcquireSkill(GameSession& session, const SkillDetails& details) {
   return session.SendWorld(SkillAcquisitionRequests::Acquire(details));
 }
 

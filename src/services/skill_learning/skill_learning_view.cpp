@@ -20,10 +20,10 @@ WindowFrame SkillAcquisitionWindow::Frame() const {
 
 std::vector<SkillAcquisitionWindow::Terms> SkillAcquisitionWindow::Rows() const {
   std::vector<Terms> rows;
-  const Snapshot<MainSkillDetails>& details = store.Details();
+  const Snapshot<SkillDetails>& details = store.Details();
   if (details && details != staleDetails && !store.FindOffer(details->skillId, details->level))
     rows.push_back(TermsOf(*details));
-  for (const MainSkillOffer& offer : store.Offers()) rows.push_back(TermsOf(offer));
+  for (const SkillOffer& offer : store.Offers()) rows.push_back(TermsOf(offer));
   return rows;
 }
 
@@ -91,7 +91,7 @@ void SkillAcquisitionWindow::BuildChosen(Parent stage, const Terms& terms) {
   ToolkitUI::Text(scroll, L::T("Нужно"), "section");
   const auto items = [&](bool money) {
     if (!terms.requirements) return;
-    for (const MainSkillRequirement& item : *terms.requirements) {
+    for (const SkillRequirement& item : *terms.requirements) {
       if ((item.itemId == OstraItemId) == money)
         SkillPriceLine(scroll, slot.items.labels.Item(item.itemId), ServiceItemCount(Bag(), item.itemId), item.count,
                        item.itemId);

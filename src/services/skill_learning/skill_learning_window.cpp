@@ -28,7 +28,7 @@ void SkillAcquisitionWindow::ExpectList(int acquireType) {
 }
 
 bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
-  const Snapshot<MainSkillDetails> before = store.Details();
+  const Snapshot<SkillDetails> before = store.Details();
   const std::int64_t revision = store.Revision();
   if (!store.Apply(packet.bytes)) return false;
   if (store.LastWasPrefetch()) {
@@ -41,7 +41,7 @@ bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
   const bool shown = slot.Window() == GameWindowKind::SkillAcquisition;
   if (store.IsOpen() && (shown || (contextual && !dismissed))) {
     if (key != SkillLearningOpcode::Result) slot.Show(GameWindowKind::SkillAcquisition);
-    const Snapshot<MainSkillDetails>& details = store.Details();
+    const Snapshot<SkillDetails>& details = store.Details();
     if (details && details != before && wait.current == Wait::Details && details->Is(requested.id, requested.level)) {
       EndWait("");
       if (std::exchange(autoAcquire, false)) ConfirmSkillAcquisition().Detach();
@@ -100,9 +100,9 @@ void SkillAcquisitionWindow::Key(ViewKey& key) const {
 }
 
 Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::int32_t level, bool acquire) {
-  const MainSkillOffer* listed = store.FindOffer(skillId, level);
+  const SkillOffer* listed = store.FindOffer(skillId, level);
   if (!Online() || !listed || !listed->CanRequestInfo() || !wait.Begin(Wait::Details, Now())) co_return;
-  const MainSkillOffer offer = *listed;
+  const SkillOffer offer = *listed;
   store.CancelPrefetch(skillId, level);
   if (prefetch == SkillLevel{skillId, level}) prefetch.reset();
   autoAcquire = acquire;
@@ -115,7 +115,7 @@ Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::in
 }
 
 Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
-  const Snapshot<MainSkillDetails> details = store.Details();
+  const Snapshot<SkillDetails> details = store.Details();
   if (!Online() || wait.Pending() || !details || details == staleDetails) co_return;
   if (const KnownSkill* known = Bag().FindSkill(details->skillId); known && known->level >= details->level) {
     staleDetails = details;
@@ -136,7 +136,7 @@ Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
 }
 
 Task<> SkillAcquisitionWindow::Learn(std::int32_t skillId, std::int32_t level) {
-  const Snapshot<MainSkillDetails>& details = store.Details();
+  const Snapshot<SkillDetails>& details = store.Details();
   if (details && details != staleDetails && details->Is(skillId, level)) return ConfirmSkillAcquisition();
   return RequestSkillDetails(skillId, level, /*acquire=*/true);
 }
@@ -153,7 +153,7 @@ std::string SkillAcquisitionWindow::LearnedText() const {
 
 void SkillAcquisitionWindow::ObserveSkillAcquisition() {
   if (wait.current == Wait::Verdict) {
-    const Snapshot<MainSkillAcquisitionResult>& result = store.LastResult();
+    const Snapshot<SkillAcquisitionResult>& result = store.LastResult();
     if (result && result != previousResult && SkillLevel{result->skillId, result->level} == requested) {
       return EndWait(result->success    ? LearnedText()
                      : SkillShortfall() ? L::T("У вас недостаточно SP или остры.")
@@ -179,7 +179,7 @@ void SkillAcquisitionWindow::PumpSkillPricePrefetch() {
   if (prefetch && store.IsPrefetching(prefetch->id, prefetch->level) && Now() - prefetchAt < PrefetchSeconds) return;
   CancelPrefetch();
   if (wait.Pending() || slot.Window() != GameWindowKind::SkillAcquisition || !store.IsOpen() || !Online()) return;
-  for (const MainSkillOffer& offer : store.Offers()) {
+  for (const SkillOffer& offer : store.Offers()) {
     const bool unknown = offer.CanRequestInfo() && offer.requirementCount > 0 && offer.requirements.empty() &&
                          !store.KnownRequirements(offer.skillId, offer.level);
     if (!unknown || !prefetchTried.insert(SkillAcquisitionStore::Key(offer.skillId, offer.level)).second ||
@@ -191,7 +191,7 @@ void SkillAcquisitionWindow::PumpSkillPricePrefetch() {
   }
 }
 
-Task<> SkillAcquisitionWindow::SendSkillPricePrefetch(MainSkillOffer offer) {
+Task<> SkillAcquisitionWindow::SendSkillPricePrefetch(SkillOffer offer) {
   if (co_await Send(senders::RequestAcquireSkillInfo, offer)) store.CancelPrefetch(offer.skillId, offer.level);
 }
 
@@ -200,11 +200,11 @@ std::optional<std::int64_t> SkillAcquisitionWindow::SkillPoints() const {
   return player ? player->characterStats.skillPoints : std::nullopt;
 }
 
-SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const MainSkillDetails& details) const {
+SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const SkillDetails& details) const {
   return {details.skillId, details.level, details.acquireType, details.spCost, &details.requirements, true};
 }
 
-SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const MainSkillOffer& offer) const {
+SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const SkillOffer& offer) const {
   if (const auto& details = store.Details(); details && details->Is(offer.skillId, offer.level))
     return TermsOf(*details);
   const SkillRequirements* known = store.KnownRequirements(offer.skillId, offer.level);
@@ -218,17 +218,17 @@ bool SkillAcquisitionWindow::PointsSuffice(const Terms& terms) const {
 
 bool SkillAcquisitionWindow::Affordable(const Terms& terms) const {
   if (!PointsSuffice(terms)) return false;
-  return !terms.requirements || std::ranges::all_of(*terms.requirements, [this](const MainSkillRequirement& item) {
+  return !terms.requirements || std::ranges::all_of(*terms.requirements, [this](const SkillRequirement& item) {
     return ServiceItemCount(Bag(), item.itemId) >= item.count;
   });
 }
 
 // Returns whether the player lacks SP or money for the skill that was requested last.
 bool SkillAcquisitionWindow::SkillShortfall() const {
-  for (const Snapshot<MainSkillDetails>& details : {store.Details(), requestedDetails}) {
+  for (const Snapshot<SkillDetails>& details : {store.Details(), requestedDetails}) {
     if (details && details->Is(requested.id, requested.level)) return !Affordable(TermsOf(*details));
   }
-  const MainSkillOffer* offer = store.FindOffer(requested.id, requested.level);
+  const SkillOffer* offer = store.FindOffer(requested.id, requested.level);
   return offer && !Affordable(TermsOf(*offer));
 }
 

@@ -60,12 +60,12 @@ class SkillAcquisitionWindow final : public GameWindow {
   // Ends the wait. After an attempt the details are used up.
   void EndWait(std::string text);
   void PumpSkillPricePrefetch();
-  Task<> SendSkillPricePrefetch(MainSkillOffer offer);
+  Task<> SendSkillPricePrefetch(SkillOffer offer);
   void CancelPrefetch();
 
   std::optional<std::int64_t> SkillPoints() const;
-  Terms TermsOf(const MainSkillOffer& offer) const;
-  Terms TermsOf(const MainSkillDetails& details) const;
+  Terms TermsOf(const SkillOffer& offer) const;
+  Terms TermsOf(const SkillDetails& details) const;
   bool Affordable(const Terms& terms) const;
   bool IsSelected(const Terms& terms) const { return selected == SkillLevel{terms.skillId, terms.level}; }
   bool SkillShortfall() const;
@@ -86,8 +86,8 @@ class SkillAcquisitionWindow final : public GameWindow {
   bool choseFirst = false;   // the first skill has been selected; from then on only the player selects
   bool dismissed = false;    // the player has opened another window, so new lists do not reopen this one
   std::string notice;
-  Snapshot<MainSkillDetails> requestedDetails, staleDetails;
-  Snapshot<MainSkillAcquisitionResult> previousResult;
+  Snapshot<SkillDetails> requestedDetails, staleDetails;
+  Snapshot<SkillAcquisitionResult> previousResult;
 
   std::optional<SkillLevel> prefetch;
   double prefetchAt = 0, priceShownAt = 0;

@@ -86,7 +86,7 @@ void MerchantPreviewWindow::BuildOffers(Parent side) {
   if (offers.empty()) ToolkitUI::EmptyState(list, L::T("Нет предметов для примерки"), "bag");
   const auto [first, last] = paging.Rows(int(offers.size()));
   for (int i = first; i < last; ++i) {
-    const MainMerchantPreviewOffer& offer = offers[i];
+    const MerchantPreviewOffer& offer = offers[i];
     slot.items
         .Row(list, {.name = Concat("merchant-preview-select-", offer.itemId),
                     .itemId = offer.itemId,
@@ -134,7 +134,7 @@ void MerchantPreviewWindow::BuildResult(Parent list) const {
   ToolkitUI::Text(list, L::T("Результат примерки от сервера"), "section");
   for (int place = 0; place < std::ssize(SlotNames); ++place) {
     const std::int32_t itemId = store.LastResult()->slots[place];
-    if (itemId == 0 || place == int(MainMerchantPreviewSlot::RightHandAlternate)) continue;
+    if (itemId == 0 || place == int(MerchantPreviewSlot::RightHandAlternate)) continue;
     slot.items.Row(
         list, {.name = Concat("merchant-preview-worn-", place), .itemId = itemId, .detail = L::T(SlotNames[place])});
   }

@@ -27,7 +27,7 @@ class MerchantPreviewWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
+  void ServerMessage(const SystemMessage& message) override { store.ServerMessage(message); }
   void Observe() override;
   void Close() override;
   void Pause() override { SuspendMerchantPreviewRenderer(); }

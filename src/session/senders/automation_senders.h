@@ -11,7 +11,7 @@ inline void RequireActiveSkill(const KnownSkill& skill) {
   if (!skill.IsUsable()) throw ArgumentError("An available active skill is required", "skill");
 }
 
-inline Task<bool> SetAutoPlay(GameSession& session, const MainAutoPlaySettings& settings) {
+inline Task<bool> SetAutoPlay(GameSession& session, const AutoPlaySettings& settings) {
   return session.SendWorld(AutomationRequests::AutoPlay(settings));
 }
 

@@ -23,7 +23,7 @@ inline Task<bool> AnswerConfirmation(GameSession& session, const ServerConfirmat
   return session.SendWorld(WorldActionRequests::Answer(value, accept));
 }
 
-inline Task<bool> AnswerDoor(GameSession& session, const MainDoorConfirmation& confirmation, bool accept) {
+inline Task<bool> AnswerDoor(GameSession& session, const DoorConfirmation& confirmation, bool accept) {
   return session.SendWorld(confirmation.Answer(accept));
 }
 

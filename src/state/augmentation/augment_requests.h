@@ -25,7 +25,7 @@ struct AugmentRequests {
   static Bytes Roll(std::int32_t target, std::int32_t refiner) {
     return Item(AugmentRequest::Roll, target).D(Id(refiner)).C(0).Bytes();
   }
-  static Bytes Apply(std::int32_t target, const MainAugmentOption& candidate) {
+  static Bytes Apply(std::int32_t target, const AugmentOption& candidate) {
     return Item(AugmentRequest::Apply, target).D(candidate.first).D(candidate.second).D(candidate.third).Bytes();
   }
   static Bytes ConfirmRemove(std::int32_t objectId) { return Item(AugmentRequest::ConfirmRemove, objectId).Bytes(); }

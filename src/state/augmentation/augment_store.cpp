@@ -91,7 +91,7 @@ void AugmentStore::ApplyRemoveQuote(WireReader& reader) {
   constexpr int OptionMask = 0xFFFF;
   if (Operation() != Op::RemoveQuote) return;
   const Thing named{ReadIdentity(reader), ReadIdentity(reader)};
-  const MainAugmentOption option{reader.D() & OptionMask, reader.D() & OptionMask};
+  const AugmentOption option{reader.D() & OptionMask, reader.D() & OptionMask};
   const std::int64_t price = reader.Q();
   Require(reader.D() == 1 && price >= 0, "Invalid variation cancellation quote");
   reader.End();
@@ -104,7 +104,7 @@ void AugmentStore::ApplyRemoveQuote(WireReader& reader) {
 }
 
 void AugmentStore::ApplyRolled(WireReader& reader) {
-  const MainAugmentOption rolled{reader.D(), reader.D()};
+  const AugmentOption rolled{reader.D(), reader.D()};
   const std::int32_t reserved = reader.D();
   const std::int64_t more = reader.Q(), most = reader.Q();
   const bool success = ReadFlag(reader.D());
@@ -130,7 +130,7 @@ void AugmentStore::ApplyRemoved(WireReader& reader) {
 void AugmentStore::ApplyApplied(WireReader& reader) {
   const bool success = ReadFlag(reader.C());
   const std::int32_t objectId = reader.D();
-  const MainAugmentOption option{reader.D(), reader.D(), reader.D()};
+  const AugmentOption option{reader.D(), reader.D(), reader.D()};
   reader.End();
   if (Operation() != Op::Apply) return;
   if (!success) return Refuse(Op::Apply, L::T("Сервер отклонил применение варианта."));
@@ -228,7 +228,7 @@ void AugmentStore::Refuse(AugmentOperation done, std::string reason) {
   Finish(std::move(reason));
 }
 
-void AugmentStore::Record(AugmentOperation done, bool success, Thing about, std::optional<MainAugmentOption> option,
+void AugmentStore::Record(AugmentOperation done, bool success, Thing about, std::optional<AugmentOption> option,
                           std::string reason) {
   lastOutcome = {done, success, about.objectId, about.itemId, refiner.itemId, option, std::move(reason)};
   ++outcomeRevision;

@@ -27,21 +27,21 @@ enum class AugmentMode { None, Make, Remove };
 enum class AugmentOperation { None, Target, Refiner, Roll, Apply, RemoveQuote, Remove };
 
 // The options that an augmentation grants; 0 for an unused field.
-struct MainAugmentOption {
+struct AugmentOption {
   std::int32_t first = 0, second = 0, third = 0;
 
-  bool operator==(const MainAugmentOption&) const = default;
+  bool operator==(const AugmentOption&) const = default;
 };
 
 // The result of a roll, an application or a removal.
-struct MainAugmentOutcome {
+struct AugmentOutcome {
   AugmentOperation operation = AugmentOperation::None;
   bool success = false;
   std::int32_t objectId = 0, itemId = 0, stoneItemId = 0;
-  std::optional<MainAugmentOption> option;
+  std::optional<AugmentOption> option;
   std::string reason;
 
-  bool operator==(const MainAugmentOutcome&) const = default;
+  bool operator==(const AugmentOutcome&) const = default;
 };
 
 struct AugmentThing {
@@ -90,12 +90,12 @@ class AugmentStore {
   bool Pending() const { return operation.Pending(); }
   Thing Target() const { return target; }
   Thing Refiner() const { return refiner; }
-  const std::optional<MainAugmentOption>& Candidate() const { return candidate; }  // not applied yet
-  const std::optional<MainAugmentOption>& RemovalOption() const { return removalOption; }
+  const std::optional<AugmentOption>& Candidate() const { return candidate; }  // not applied yet
+  const std::optional<AugmentOption>& RemovalOption() const { return removalOption; }
   std::int64_t RemovalPrice() const { return removalPrice; }
   bool RemovalQuoted() const { return removalQuoted; }
   std::int32_t SuggestedStoneObjectId() const { return suggestedStone; }
-  const std::optional<MainAugmentOutcome>& LastOutcome() const { return lastOutcome; }
+  const std::optional<AugmentOutcome>& LastOutcome() const { return lastOutcome; }
   std::int64_t OutcomeRevision() const { return outcomeRevision; }  // increases with each outcome
   const std::string& Notice() const { return notice; }
   std::int64_t Revision() const { return revision; }
@@ -105,7 +105,7 @@ class AugmentStore {
  private:
   void Open(AugmentMode next);
   bool Begin(AugmentOperation next, double now, Thing about = {});
-  void Record(AugmentOperation done, bool success, Thing about, std::optional<MainAugmentOption> option,
+  void Record(AugmentOperation done, bool success, Thing about, std::optional<AugmentOption> option,
               std::string reason);
   void Refuse(AugmentOperation done, std::string reason);
   void Finish(std::string text = {});
@@ -124,11 +124,11 @@ class AugmentStore {
   bool closed = false;
   Outstanding<AugmentOperation> operation{AnswerSeconds};
   Thing target, refiner, expected;
-  std::optional<MainAugmentOption> candidate, applied, removalOption;
+  std::optional<AugmentOption> candidate, applied, removalOption;
   std::int64_t removalPrice = 0;
   bool removalQuoted = false;
   std::int32_t suggestedStone = 0;
-  std::optional<MainAugmentOutcome> lastOutcome;
+  std::optional<AugmentOutcome> lastOutcome;
   std::string notice;
   std::int64_t outcomeRevision = 0, revision = 0;
 };

@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-void ClanInvitationStore::Offer(Snapshot<MainClanInvitation> invitation) {
+void ClanInvitationStore::Offer(Snapshot<ClanInvitation> invitation) {
   if (!invitation) throw NullArgumentError("invitation");
   Reset();
   prompt = std::move(invitation);
 }
 
-ClanInvitationStore::Answer ClanInvitationStore::Begin(const Snapshot<MainClanInvitation>& expected, bool accepted,
+ClanInvitationStore::Answer ClanInvitationStore::Begin(const Snapshot<ClanInvitation>& expected, bool accepted,
                                                        double now) {
   if (!CanAnswer(expected))
     throw InvalidOperationError(L::T("Приглашение уже изменилось. Проверь текущее приглашение."));

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-struct MainClanInvitation {
+struct ClanInvitation {
   std::int32_t inviterId = 0;
   std::string inviterName, clanName;
 };
@@ -23,17 +23,15 @@ class ClanInvitationStore {
   // Identifies an answer that is being sent. It becomes void once the prompt changes in any way.
   struct Answer {
     std::int64_t generation;
-    Snapshot<MainClanInvitation> invitation;
+    Snapshot<ClanInvitation> invitation;
     bool accepted;
   };
 
   // Replaces any prompt, and any answer in progress.
-  void Offer(Snapshot<MainClanInvitation> invitation);
-  bool CanAnswer(const Snapshot<MainClanInvitation>& expected) const {
-    return expected && expected == prompt && !sending;
-  }
+  void Offer(Snapshot<ClanInvitation> invitation);
+  bool CanAnswer(const Snapshot<ClanInvitation>& expected) const { return expected && expected == prompt && !sending; }
   // Throws InvalidOperationError, with a message for the player, unless CanAnswer.
-  Answer Begin(const Snapshot<MainClanInvitation>& expected, bool accepted, double now);
+  Answer Begin(const Snapshot<ClanInvitation>& expected, bool accepted, double now);
   // Both return false for a void `answer`. After a failure the prompt stays for another try.
   bool Complete(const Answer& answer, double now);
   bool Failed(const Answer& answer, std::string_view message);
@@ -42,7 +40,7 @@ class ClanInvitationStore {
   void DismissStatus();
   void Reset() { EndWith({}); }
 
-  const Snapshot<MainClanInvitation>& Prompt() const { return prompt; }
+  const Snapshot<ClanInvitation>& Prompt() const { return prompt; }
   bool Sending() const { return sending; }
   bool AwaitingMembership() const { return awaitingMembership; }
   const std::string& Status() const { return status; }
@@ -55,7 +53,7 @@ class ClanInvitationStore {
   bool Owns(const Answer& answer) const { return answer.generation == generation && answer.invitation == prompt; }
   void EndWith(std::string lastStatus);
 
-  Snapshot<MainClanInvitation> prompt;
+  Snapshot<ClanInvitation> prompt;
   bool sending = false, awaitingMembership = false;
   std::string status;
   double started = 0;

@@ -21,46 +21,45 @@ void CheckPermission(const State& state, std::int32_t privilege) {
   Check(state.Authority()->Allows(privilege), L::N("Нет права на это действие с кланом."));
 }
 
-const MainClanMember& ManagedMember(const State& state, std::string_view name) {
+const ClanMember& ManagedMember(const State& state, std::string_view name) {
   static constexpr const char* Untouchable = L::N("Это действие недоступно для лидера клана.");
-  const MainClanMember* member = state.FindMember(name);
+  const ClanMember* member = state.FindMember(name);
   Check(member, L::N("Участник уже не найден в клане."));
   const WorldEntity& player = *state.World().Player();
   const bool himself = member->objectId == player.objectId || EqualsNoCase(member->name, player.name);
   Check(!state.Leads() || !himself, Untouchable);
-  const MainClan* main = state.MainUnit();
+  const Clan* main = state.MainUnit();
   Check(main && !main->leader.empty(), L::N("Сведения о лидере ещё не получены."));
   Check(!EqualsNoCase(member->name, main->leader), Untouchable);
   return *member;
 }
 
-bool SamePerson(const MainClanReview& a, const MainClanReview& b) {
+bool SamePerson(const ClanReview& a, const ClanReview& b) {
   return a.targetId < 1 || b.targetId < 1 || a.targetId == b.targetId;
 }
 
 }  // namespace
 
-Bytes ClanManagementRequests::Query(const MainClanQuery& query) {
+Bytes ClanManagementRequests::Query(const ClanQuery& query) {
   switch (query.kind) {
-    case MainClanQueryKind::Grades: return BeginRequest(ClanRequest::GradeCounts).Bytes();
-    case MainClanQueryKind::Member: return BeginRequest(ClanRequest::MemberDetails).D(query.unit).S(query.name).Bytes();
-    case MainClanQueryKind::MemberPower:
-      return BeginRequest(ClanRequest::MemberPower).D(query.unit).S(query.name).Bytes();
-    case MainClanQueryKind::RankPower: return BeginRequest(ClanRequest::RankPrivileges).D(query.rank).D(0).Bytes();
+    case ClanQueryKind::Grades: return BeginRequest(ClanRequest::GradeCounts).Bytes();
+    case ClanQueryKind::Member: return BeginRequest(ClanRequest::MemberDetails).D(query.unit).S(query.name).Bytes();
+    case ClanQueryKind::MemberPower: return BeginRequest(ClanRequest::MemberPower).D(query.unit).S(query.name).Bytes();
+    case ClanQueryKind::RankPower: return BeginRequest(ClanRequest::RankPrivileges).D(query.rank).D(0).Bytes();
   }
   throw InvalidOperationError("Clan query kind");
 }
 
-MainClanReview ClanManagementRequests::Invite(const State& state, std::int32_t targetId, std::int32_t unit) {
-  CheckPermission(state, MainClanPrivilege::Invite);
+ClanReview ClanManagementRequests::Invite(const State& state, std::int32_t targetId, std::int32_t unit) {
+  CheckPermission(state, ClanPrivilege::Invite);
   const WorldEntity* target = state.World().Find(targetId);
   Check(target && targetId > 0 && !target->isNpc && targetId != state.World().PlayerId() && !IsBlank(target->name),
         L::N("Выбери видимого игрока."));
   Check(!target->clanMembershipKnown || target->clanId == 0, L::N("Игрок уже состоит в клане."));
-  const Snapshot<MainClan>* into = state.Social().ClanUnits()->Find(unit);
+  const Snapshot<Clan>* into = state.Social().ClanUnits()->Find(unit);
   Check(State::IsUnit(unit) && into && (*into)->id == state.Authority()->clanId,
         L::N("Подразделение клана не получено."));
-  return {.kind = MainClanMutation::Invite,
+  return {.kind = ClanMutation::Invite,
           .description = L::F("Пригласить «{0}» в «{1}»?", target->name, (*into)->name),
           .name = target->name,
           .targetId = targetId,
@@ -68,20 +67,20 @@ MainClanReview ClanManagementRequests::Invite(const State& state, std::int32_t t
           .epoch = state.Epoch()};
 }
 
-MainClanReview ClanManagementRequests::Leave(const State& state) {
+ClanReview ClanManagementRequests::Leave(const State& state) {
   state.Require();
   Check(!state.Leads(), L::N("Лидер не может выйти из клана."));
-  return {.kind = MainClanMutation::Leave,
+  return {.kind = ClanMutation::Leave,
           .description = L::T("Выйти из клана? Выход может ограничить повторное вступление."),
           .epoch = state.Epoch()};
 }
 
-MainClanReview ClanManagementRequests::Expel(const State& state, std::string_view name) {
-  CheckPermission(state, MainClanPrivilege::Dismiss);
-  const MainClanMember& member = ManagedMember(state, name);
+ClanReview ClanManagementRequests::Expel(const State& state, std::string_view name) {
+  CheckPermission(state, ClanPrivilege::Dismiss);
+  const ClanMember& member = ManagedMember(state, name);
   Check(!EqualsNoCase(member.name, state.World().Player()->name),
         L::N("Нельзя исключить себя. Используй выход из клана."));
-  return {.kind = MainClanMutation::Expel,
+  return {.kind = ClanMutation::Expel,
           .description = L::F("Исключить «{0}» из клана? Участник потеряет членство; возможны ограничения вступления и "
                               "набора.",
                               member.name),
@@ -90,15 +89,15 @@ MainClanReview ClanManagementRequests::Expel(const State& state, std::string_vie
           .epoch = state.Epoch()};
 }
 
-MainClanReview ClanManagementRequests::MemberRank(const State& state, std::string_view name, std::int32_t rank) {
-  CheckPermission(state, MainClanPrivilege::ManageRanks);
-  const MainClanMember& member = ManagedMember(state, name);
+ClanReview ClanManagementRequests::MemberRank(const State& state, std::string_view name, std::int32_t rank) {
+  CheckPermission(state, ClanPrivilege::ManageRanks);
+  const ClanMember& member = ManagedMember(state, name);
   Check(state.MemberIsCurrent() && EqualsNoCase(state.Member()->name, name) &&
             state.Member()->unit != ClanUnitNumber::Academy && Between(rank, 1, State::Ranks),
         L::N("Сначала получи сведения об участнике. Ранг академии этим действием не меняется."));
   const std::int32_t before = state.Member()->rank;
   Check(rank != before, L::N("Ранг не изменился."));
-  return {.kind = MainClanMutation::MemberRank,
+  return {.kind = ClanMutation::MemberRank,
           .description = L::F("Изменить ранг «{0}»: {1} → {2}? Изменятся права участника.", member.name, before, rank),
           .name = member.name,
           .targetId = member.objectId,
@@ -107,18 +106,18 @@ MainClanReview ClanManagementRequests::MemberRank(const State& state, std::strin
           .epoch = state.Epoch()};
 }
 
-MainClanReview ClanManagementRequests::RankPrivileges(const State& state, std::int32_t rank, std::int32_t privileges) {
+ClanReview ClanManagementRequests::RankPrivileges(const State& state, std::int32_t rank, std::int32_t privileges) {
   state.Require();
   Check(state.Leads(), L::N("Права рангов меняет только лидер клана."));
   const auto known = state.RankPrivileges().find(rank);
   Check(known != state.RankPrivileges().end(), L::N("Сначала получи права ранга от сервера."));
   const std::int32_t before = known->second;
-  Check(((privileges | before) & MainClanPrivilege::Unsupported) == 0,
+  Check(((privileges | before) & ClanPrivilege::Unsupported) == 0,
         L::N("Есть неподдерживаемые права; изменение недоступно."));
   Check(rank != State::AcademyRank || (privileges & ~AcademyPrivileges) == 0,
         L::N("Для академии доступны только разрешённые сервером права."));
   Check(privileges != before, L::N("Права не изменились."));
-  return {.kind = MainClanMutation::RankPrivileges,
+  return {.kind = ClanMutation::RankPrivileges,
           .description = L::F("Изменить права участников ранга {0}? Лидер клана сохраняет полные права.", rank),
           .rank = rank,
           .before = before,
@@ -126,23 +125,23 @@ MainClanReview ClanManagementRequests::RankPrivileges(const State& state, std::i
           .epoch = state.Epoch()};
 }
 
-Bytes ClanManagementRequests::Confirm(const State& state, const MainClanReview& review) {
+Bytes ClanManagementRequests::Confirm(const State& state, const ClanReview& review) {
   state.Require();
   Check(review.epoch == state.Epoch(), L::N("Сведения клана изменились. Проверь действие заново."));
   switch (review.kind) {
-    case MainClanMutation::Invite:
+    case ClanMutation::Invite:
       Check(Invite(state, review.targetId, review.unit).name == review.name, L::N("Цель приглашения изменилась."));
       return BeginRequest(ClanRequest::Invite).D(review.targetId).D(review.unit).Bytes();
-    case MainClanMutation::Leave: Leave(state); return BeginRequest(ClanRequest::Leave).Bytes();
-    case MainClanMutation::Expel:
+    case ClanMutation::Leave: Leave(state); return BeginRequest(ClanRequest::Leave).Bytes();
+    case ClanMutation::Expel:
       Check(SamePerson(Expel(state, review.name), review), L::N("Участник изменился."));
       return BeginRequest(ClanRequest::Expel).S(review.name).Bytes();
-    case MainClanMutation::MemberRank: {
-      const MainClanReview now = MemberRank(state, review.name, review.rank);
+    case ClanMutation::MemberRank: {
+      const ClanReview now = MemberRank(state, review.name, review.rank);
       Check(now.before == review.before && SamePerson(now, review), L::N("Участник или его ранг изменились."));
       return BeginRequest(ClanRequest::MemberRank).S(review.name).D(review.rank).Bytes();
     }
-    case MainClanMutation::RankPrivileges:
+    case ClanMutation::RankPrivileges:
       Check(RankPrivileges(state, review.rank, review.privileges).before == review.before,
             L::N("Права ранга изменились."));
       return BeginRequest(ClanRequest::RankPrivileges).D(review.rank).D(ChangePrivileges).D(review.privileges).Bytes();

@@ -17,11 +17,11 @@ struct ClanRequest {
   };
 };
 
-enum class MainClanMutation { Invite, Leave, Expel, MemberRank, RankPrivileges };
+enum class ClanMutation { Invite, Leave, Expel, MemberRank, RankPrivileges };
 
 // A change that the player has asked for but not confirmed yet.
-struct MainClanReview {
-  MainClanMutation kind;
+struct ClanReview {
+  ClanMutation kind;
   std::string description;  // the question
   std::string name{};       // name of the member or guest
   std::int32_t targetId = 0, unit = 0, rank = 0;
@@ -32,19 +32,19 @@ struct MainClanReview {
 // All of these throw InvalidOperationError, with a message for the player, for a request that is not allowed.
 struct ClanManagementRequests {
   // All privileges that the academy's rank may have.
-  static constexpr std::int32_t AcademyPrivileges = MainClanPrivilege::WarehouseSearch | MainClanPrivilege::HallEntry |
-                                                    MainClanPrivilege::HallFunctions | MainClanPrivilege::CastleEntry |
-                                                    MainClanPrivilege::CastleFunctions;
+  static constexpr std::int32_t AcademyPrivileges = ClanPrivilege::WarehouseSearch | ClanPrivilege::HallEntry |
+                                                    ClanPrivilege::HallFunctions | ClanPrivilege::CastleEntry |
+                                                    ClanPrivilege::CastleFunctions;
 
-  static Bytes Query(const MainClanQuery& query);
+  static Bytes Query(const ClanQuery& query);
 
-  static MainClanReview Invite(const ClanManagementStore& state, std::int32_t targetId, std::int32_t unit);
-  static MainClanReview Leave(const ClanManagementStore& state);
-  static MainClanReview Expel(const ClanManagementStore& state, std::string_view name);
-  static MainClanReview MemberRank(const ClanManagementStore& state, std::string_view name, std::int32_t rank);
-  static MainClanReview RankPrivileges(const ClanManagementStore& state, std::int32_t rank, std::int32_t privileges);
+  static ClanReview Invite(const ClanManagementStore& state, std::int32_t targetId, std::int32_t unit);
+  static ClanReview Leave(const ClanManagementStore& state);
+  static ClanReview Expel(const ClanManagementStore& state, std::string_view name);
+  static ClanReview MemberRank(const ClanManagementStore& state, std::string_view name, std::int32_t rank);
+  static ClanReview RankPrivileges(const ClanManagementStore& state, std::int32_t rank, std::int32_t privileges);
   // Repeats the review with the current state, and builds its request only if the review is still the same.
-  static Bytes Confirm(const ClanManagementStore& state, const MainClanReview& review);
+  static Bytes Confirm(const ClanManagementStore& state, const ClanReview& review);
 };
 
 }  // namespace orvessa

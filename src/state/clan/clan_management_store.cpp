@@ -26,7 +26,7 @@ std::int32_t Ranked(std::int32_t rank, int lowest, const char* rule = "Clan rank
 }  // namespace
 
 // Returns null unless the world and the social store agree on the player's clan.
-Snapshot<MainClanAuthority> ClanManagementStore::Candidate() const {
+Snapshot<ClanAuthority> ClanManagementStore::Candidate() const {
   const WorldEntity* owner = world->Player();
   const bool agreed = owner && owner->clanAuthority && owner->clanAuthority->ownerId == owner->objectId &&
                       owner->clanMembershipKnown && owner->clanId == owner->clanAuthority->clanId &&
@@ -35,7 +35,7 @@ Snapshot<MainClanAuthority> ClanManagementStore::Candidate() const {
 }
 
 void ClanManagementStore::Bind() {
-  Snapshot<MainClanAuthority> next = Candidate();
+  Snapshot<ClanAuthority> next = Candidate();
   if (next == authority) return;
   authority = std::move(next);
   ResetData();
@@ -67,19 +67,19 @@ bool ClanManagementStore::IsUnit(std::int32_t number) {
   return std::ranges::count(Units, number) > 0;
 }
 
-const MainClan* ClanManagementStore::MainUnit() const {
+const Clan* ClanManagementStore::MainUnit() const {
   if (!Ready()) return nullptr;
-  const Snapshot<MainClan>* unit = social->ClanUnits()->Find(ClanUnitNumber::Main);
+  const Snapshot<Clan>* unit = social->ClanUnits()->Find(ClanUnitNumber::Main);
   return unit && (*unit)->id == authority->clanId ? unit->get() : nullptr;
 }
 
 // The same member may be listed both in the main unit and in another.
-const MainClanMember* ClanManagementStore::FindMember(std::string_view name) const {
+const ClanMember* ClanManagementStore::FindMember(std::string_view name) const {
   if (!Ready() || name.empty()) return nullptr;
-  const MainClanMember* found = nullptr;
+  const ClanMember* found = nullptr;
   for (const auto& [type, unit] : *social->ClanUnits()) {
     if (unit->id != authority->clanId) continue;
-    for (const MainClanMember& each : *unit->members) {
+    for (const ClanMember& each : *unit->members) {
       if (!EqualsNoCase(each.name, name)) continue;
       orvessa::Require(!found || found->objectId < 1 || each.objectId < 1 || found->objectId == each.objectId,
                        "Ambiguous clan member identity");
@@ -89,20 +89,20 @@ const MainClanMember* ClanManagementStore::FindMember(std::string_view name) con
   return found;
 }
 
-Snapshot<MainClanQuery> ClanManagementStore::Begin(MainClanQueryKind kind, std::string_view name, std::int32_t rank,
-                                                   double now) {
-  using enum MainClanQueryKind;
+Snapshot<ClanQuery> ClanManagementStore::Begin(ClanQueryKind kind, std::string_view name, std::int32_t rank,
+                                               double now) {
+  using enum ClanQueryKind;
   Require();
   if (pending) throw InvalidOperationError("Another clan query is pending");
   RequireArgument(std::isfinite(now) && now >= 0, "now");
   if ((kind == Member || kind == MemberPower) && !FindMember(name)) throw ArgumentError("Known clan member required");
   RequireArgument(kind != RankPower || Between(rank, 1, Ranks), "rank");
-  pending = std::make_shared<const MainClanQuery>(kind, std::string(name), rank, ClanUnitNumber::Main, now);
+  pending = std::make_shared<const ClanQuery>(kind, std::string(name), rank, ClanUnitNumber::Main, now);
   ++revision;
   return pending;
 }
 
-Bytes ClanManagementStore::QueryBytes(const Snapshot<MainClanQuery>& query) const {
+Bytes ClanManagementStore::QueryBytes(const Snapshot<ClanQuery>& query) const {
   Require();
   if (!query || query != pending) throw InvalidOperationError("Clan query context changed");
   return ClanManagementRequests::Query(*query);
@@ -113,7 +113,7 @@ void ClanManagementStore::Answered() {
   ++revision;
 }
 
-void ClanManagementStore::Cancel(const Snapshot<MainClanQuery>& query) {
+void ClanManagementStore::Cancel(const Snapshot<ClanQuery>& query) {
   if (query && query == pending) Answered();
 }
 
@@ -123,7 +123,7 @@ bool ClanManagementStore::ObserveTimeout(double now) {
   return true;
 }
 
-bool ClanManagementStore::ExpectsOf(MainClanQueryKind kind, std::string_view name) const {
+bool ClanManagementStore::ExpectsOf(ClanQueryKind kind, std::string_view name) const {
   return Expects(kind) && EqualsNoCase(pending->name, name) && FindMember(name);
 }
 
@@ -144,25 +144,25 @@ bool ClanManagementStore::Apply(ByteSpan packet) {
 }
 
 void ClanManagementStore::ApplyMember(WireReader& reader) {
-  MainClanMemberDetails next{.unit = reader.D(), .name = ReadName(reader), .title = reader.S(TitleLimit)};
+  ClanMemberDetails next{.unit = reader.D(), .name = ReadName(reader), .title = reader.S(TitleLimit)};
   next.rank = reader.D();
   next.unitName = reader.S(SocialTextLimit);
   next.sponsor = reader.S(SocialTextLimit);
   reader.End();
   Ranked(next.rank, 0);
   orvessa::Require(IsUnit(next.unit), "Clan member unit");
-  if (!ExpectsOf(MainClanQueryKind::Member, next.name)) return;
+  if (!ExpectsOf(ClanQueryKind::Member, next.name)) return;
   member = std::move(next);
   memberRoster = social->ClanUnits();
   Answered();
 }
 
 void ClanManagementStore::ApplyMemberPower(WireReader& reader) {
-  MainClanMemberPower next{.rank = reader.D(), .name = ReadName(reader)};
+  ClanMemberPower next{.rank = reader.D(), .name = ReadName(reader)};
   next.privileges = reader.D();
   reader.End();
   Ranked(next.rank, 0);
-  if (!ExpectsOf(MainClanQueryKind::MemberPower, next.name)) return;
+  if (!ExpectsOf(ClanQueryKind::MemberPower, next.name)) return;
   memberPower = std::move(next);
   Answered();
 }
@@ -175,7 +175,7 @@ void ClanManagementStore::ApplyGradeCounts(WireReader& reader) {
     const std::int32_t rank = Ranked(reader.D(), 1, "Clan grade row"), members = reader.D();
     orvessa::Require(Between(members, 0, LargestClan) && next.emplace(rank, members).second, "Clan grade row");
   }
-  if (!Expects(MainClanQueryKind::Grades)) return;
+  if (!Expects(ClanQueryKind::Grades)) return;
   gradeCounts = std::move(next);
   Answered();
 }
@@ -184,7 +184,7 @@ void ClanManagementStore::ApplyRankPrivileges(WireReader& reader) {
   const std::int32_t rank = Ranked(reader.D(), 1), action = reader.D(), privileges = reader.D();
   reader.End();
   orvessa::Require(Between(action, 0, 1), "Clan rank query action");
-  if (action != 0 || !Expects(MainClanQueryKind::RankPower) || pending->rank != rank) return;
+  if (action != 0 || !Expects(ClanQueryKind::RankPower) || pending->rank != rank) return;
   rankPrivileges[rank] = privileges;
   Answered();
 }

@@ -24,28 +24,28 @@ struct ClanUnitNumber {
   enum : std::int32_t { Academy = -1, Main = 0, Elite = 100 };
 };
 
-enum class MainClanQueryKind { Grades, Member, MemberPower, RankPower };
+enum class ClanQueryKind { Grades, Member, MemberPower, RankPower };
 
-struct MainClanQuery {
-  MainClanQueryKind kind;
+struct ClanQuery {
+  ClanQueryKind kind;
   std::string name;  // of a member
   std::int32_t rank, unit;
   double started;
 };
 
-struct MainClanMemberDetails {
+struct ClanMemberDetails {
   std::int32_t unit = 0, rank = 0;
   std::string name, title, unitName;
   std::string sponsor;  // the partner in the academy, on either side
 
-  bool operator==(const MainClanMemberDetails&) const = default;
+  bool operator==(const ClanMemberDetails&) const = default;
 };
 
-struct MainClanMemberPower {
+struct ClanMemberPower {
   std::int32_t rank = 0, privileges = 0;
   std::string name;
 
-  bool operator==(const MainClanMemberPower&) const = default;
+  bool operator==(const ClanMemberPower&) const = default;
 };
 
 // The player's rights in his own clan, and the answers about its ranks and members. Only one query runs at a time, and
@@ -71,14 +71,14 @@ class ClanManagementStore {
 
   static bool IsUnit(std::int32_t number);
   // Both return null when there is none. FindMember throws DataError for a name that two members have.
-  const MainClan* MainUnit() const;
-  const MainClanMember* FindMember(std::string_view name) const;
+  const Clan* MainUnit() const;
+  const ClanMember* FindMember(std::string_view name) const;
 
   // Throws InvalidOperationError while another query is pending, ArgumentError for a name that is no member's.
-  Snapshot<MainClanQuery> Begin(MainClanQueryKind kind, std::string_view name, std::int32_t rank, double now);
+  Snapshot<ClanQuery> Begin(ClanQueryKind kind, std::string_view name, std::int32_t rank, double now);
   // Throws InvalidOperationError for a query that is no longer pending.
-  Bytes QueryBytes(const Snapshot<MainClanQuery>& query) const;
-  void Cancel(const Snapshot<MainClanQuery>& query);
+  Bytes QueryBytes(const Snapshot<ClanQuery>& query) const;
+  void Cancel(const Snapshot<ClanQuery>& query);
   // Returns true when the pending query has just timed out.
   bool ObserveTimeout(double now);
   // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
@@ -86,12 +86,12 @@ class ClanManagementStore {
 
   const WorldState& World() const { return *world; }
   const SocialStore& Social() const { return *social; }
-  const Snapshot<MainClanAuthority>& Authority() const { return authority; }
-  const Snapshot<MainClanQuery>& Pending() const { return pending; }
-  const std::optional<MainClanMemberDetails>& Member() const { return member; }
+  const Snapshot<ClanAuthority>& Authority() const { return authority; }
+  const Snapshot<ClanQuery>& Pending() const { return pending; }
+  const std::optional<ClanMemberDetails>& Member() const { return member; }
   // True while the clan's units have not changed since Member() arrived.
   bool MemberIsCurrent() const { return member && memberRoster == social->ClanUnits(); }
-  const std::optional<MainClanMemberPower>& MemberPower() const { return memberPower; }
+  const std::optional<ClanMemberPower>& MemberPower() const { return memberPower; }
   const RankMap& GradeCounts() const { return gradeCounts; }
   const RankMap& RankPrivileges() const { return rankPrivileges; }
   std::int64_t Epoch() const { return epoch; }
@@ -100,9 +100,9 @@ class ClanManagementStore {
   bool operator==(const ClanManagementStore&) const = default;
 
  private:
-  Snapshot<MainClanAuthority> Candidate() const;
-  bool Expects(MainClanQueryKind kind) const { return Ready() && pending && pending->kind == kind; }
-  bool ExpectsOf(MainClanQueryKind kind, std::string_view name) const;
+  Snapshot<ClanAuthority> Candidate() const;
+  bool Expects(ClanQueryKind kind) const { return Ready() && pending && pending->kind == kind; }
+  bool ExpectsOf(ClanQueryKind kind, std::string_view name) const;
   void Answered();
   void ApplyMember(WireReader& reader);
   void ApplyMemberPower(WireReader& reader);
@@ -111,11 +111,11 @@ class ClanManagementStore {
 
   const WorldState* world;
   const SocialStore* social;
-  Snapshot<MainClanAuthority> authority;
-  Snapshot<MainClanQuery> pending;
-  std::optional<MainClanMemberDetails> member;
+  Snapshot<ClanAuthority> authority;
+  Snapshot<ClanQuery> pending;
+  std::optional<ClanMemberDetails> member;
   Snapshot<ClanUnitMap> memberRoster;
-  std::optional<MainClanMemberPower> memberPower;
+  std::optional<ClanMemberPower> memberPower;
   RankMap gradeCounts, rankPrivileges;
   std::int64_t epoch = 0, revision = 0;
 };

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// The bits of MainClanAuthority::privileges.
-struct MainClanPrivilege {
+// The bits of ClanAuthority::privileges.
+struct ClanPrivilege {
   enum : std::int32_t {
     Invite = 1 << 1,
     Titles = 1 << 2,

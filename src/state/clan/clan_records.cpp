@@ -9,25 +9,22 @@ namespace orvessa {
 
 bool SocialFlag(std::int32_t value) { return CheckedFlag(value, "Invalid social flag"); }
 
-MainClanMember MainClanMember::Read(WireReader& reader) {
-  MainClanMember member{reader.S(SocialTextLimit), reader.D(), reader.D(), reader.D(), reader.D(), reader.D()};
+ClanMember ClanMember::Read(WireReader& reader) {
+  ClanMember member{reader.S(SocialTextLimit), reader.D(), reader.D(), reader.D(), reader.D(), reader.D()};
   Require(!IsBlank(member.name) && member.objectId >= 0 && Between(member.level, 0, MaximumLevel),
           "Invalid clan member");
   return member;
 }
 
-void MainClanMember::ReadFlags(WireReader& reader) {
+void ClanMember::ReadFlags(WireReader& reader) {
   sponsored = SocialFlag(reader.D());
   online = SocialFlag(reader.C());
 }
 
-void MainClanOverview::ReadReserved(WireReader& reader) {
-  Require(reader.D() == 0, "Unsupported pledge reserved field");
-}
+void ClanOverview::ReadReserved(WireReader& reader) { Require(reader.D() == 0, "Unsupported pledge reserved field"); }
 
-MainClanOverview MainClanOverview::Read(WireReader& reader, std::int32_t id, std::int32_t serverId) {
-  MainClanOverview clan{
-      .id = id, .serverId = serverId, .crestId = reader.D(), .level = reader.D(), .castleId = reader.D()};
+ClanOverview ClanOverview::Read(WireReader& reader, std::int32_t id, std::int32_t serverId) {
+  ClanOverview clan{.id = id, .serverId = serverId, .crestId = reader.D(), .level = reader.D(), .castleId = reader.D()};
   ReadReserved(reader);
   clan.clanHallId = reader.D();
   ReadReserved(reader);
@@ -46,19 +43,19 @@ MainClanOverview MainClanOverview::Read(WireReader& reader, std::int32_t id, std
   return clan;
 }
 
-MainPledgeInfo::MainPledgeInfo(std::int32_t serverId, std::int32_t id, std::string name, std::string allyName)
+PledgeInfo::PledgeInfo(std::int32_t serverId, std::int32_t id, std::string name, std::string allyName)
     : serverId(serverId), id(id), name(std::move(name)), allyName(std::move(allyName)) {
   Require(serverId >= 0 && id >= 1 && !IsBlank(this->name), "Invalid pledge lookup identity");
 }
 
-MainClan MainClan::WithMembers(std::vector<MainClanMember> next) const {
-  MainClan unit = *this;
-  unit.members = std::make_shared<const std::vector<MainClanMember>>(std::move(next));
+Clan Clan::WithMembers(std::vector<ClanMember> next) const {
+  Clan unit = *this;
+  unit.members = std::make_shared<const std::vector<ClanMember>>(std::move(next));
   return unit;
 }
 
-MainClan MainClan::WithOverview(const std::optional<MainClanOverview>& next) const {
-  MainClan unit = *this;
+Clan Clan::WithOverview(const std::optional<ClanOverview>& next) const {
+  Clan unit = *this;
   unit.overview = next;
   if (!next) return unit;
   unit.level = next->level;
@@ -68,8 +65,8 @@ MainClan MainClan::WithOverview(const std::optional<MainClanOverview>& next) con
   return unit;
 }
 
-MainClan MainClan::WithIdentity(const MainPledgeInfo& identity, const std::optional<MainClanOverview>& next) const {
-  MainClan unit = WithOverview(next);
+Clan Clan::WithIdentity(const PledgeInfo& identity, const std::optional<ClanOverview>& next) const {
+  Clan unit = WithOverview(next);
   if (type == MainUnit) unit.name = identity.name;
   unit.allyName = identity.allyName;
   return unit;

@@ -16,8 +16,8 @@ constexpr int UnusedWarFields = 5;
 
 std::string ReadName(WireReader& reader) { return reader.S(SocialTextLimit); }
 
-MainAllianceClan ReadClan(WireReader& reader) {
-  MainAllianceClan clan{.name = ReadName(reader)};
+AllianceClan ReadClan(WireReader& reader) {
+  AllianceClan clan{.name = ReadName(reader)};
   reader.D();
   clan.level = reader.D();
   clan.leader = ReadName(reader);
@@ -50,7 +50,7 @@ bool ClanRelationsStore::Apply(ByteSpan packet, std::int32_t clanId) {
 
 void ClanRelationsStore::ApplyAlliance(ByteSpan packet, std::int32_t clanId) {
   WireReader reader = BodyOf(packet);
-  MainAllianceInfo next{.name = ReadName(reader)};
+  AllianceInfo next{.name = ReadName(reader)};
   next.total = reader.D();
   next.online = reader.D();
   next.leaderClan = ReadName(reader);
@@ -58,7 +58,7 @@ void ClanRelationsStore::ApplyAlliance(ByteSpan packet, std::int32_t clanId) {
   for (int left = reader.Count(MaximumAllianceClans); left > 0; --left) next.clans.push_back(ReadClan(reader));
   reader.End();
   Require(next.total >= 0 && next.online >= 0, "Alliance totals");
-  std::ranges::sort(next.clans, OrderNoCase(), &MainAllianceClan::name);
+  std::ranges::sort(next.clans, OrderNoCase(), &AllianceClan::name);
   alliance = std::move(next);
   allianceKnown = true;
   allianceClanId = clanId;
@@ -67,12 +67,12 @@ void ClanRelationsStore::ApplyAlliance(ByteSpan packet, std::int32_t clanId) {
 
 void ClanRelationsStore::ApplyInvitation(ByteSpan packet) {
   WireReader reader = BodyOf(packet);
-  MainAllyInvitation next{.requestorId = reader.D(), .allyName = ReadName(reader)};
+  AllyInvitation next{.requestorId = reader.D(), .allyName = ReadName(reader)};
   ReadName(reader);
   next.requestorName = ReadName(reader);
   reader.End();
   Require(next.requestorId >= 1 && !IsBlank(next.requestorName), "Invalid alliance invitation");
-  invitation = std::make_shared<const MainAllyInvitation>(std::move(next));
+  invitation = std::make_shared<const AllyInvitation>(std::move(next));
   ++invitationRevision;
 }
 
@@ -99,12 +99,12 @@ void ClanRelationsStore::RebuildWars() {
   for (const std::string& name : declared.value_or(std::vector<std::string>())) sides[name] |= 1;
   for (const std::string& name : attackers.value_or(std::vector<std::string>())) sides[name] |= 2;
   wars.clear();
-  for (const MainClanWarSide wanted : {MainClanWarSide::Mutual, MainClanWarSide::Declared, MainClanWarSide::Attacker}) {
+  for (const ClanWarSide wanted : {ClanWarSide::Mutual, ClanWarSide::Declared, ClanWarSide::Attacker}) {
     for (const auto& [name, side] : sides) {
-      if (MainClanWarSide(side) == wanted) wars.push_back({name, wanted});
+      if (ClanWarSide(side) == wanted) wars.push_back({name, wanted});
     }
   }
-  mutualCount = int(std::ranges::count(wars, MainClanWarSide::Mutual, &MainClanWar::side));
+  mutualCount = int(std::ranges::count(wars, ClanWarSide::Mutual, &ClanWar::side));
 }
 
 void ClanRelationsStore::DropWars() {

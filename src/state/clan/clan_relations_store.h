@@ -15,36 +15,36 @@ struct ClanRelationOpcode {
 };
 
 // Bits that tell which side has declared the war.
-enum class MainClanWarSide { Declared = 1, Attacker = 2, Mutual = 3 };
+enum class ClanWarSide { Declared = 1, Attacker = 2, Mutual = 3 };
 
-struct MainClanWar {
+struct ClanWar {
   std::string name;  // name of the other clan
-  MainClanWarSide side{};
+  ClanWarSide side{};
 
-  bool DeclaredByUs() const { return side != MainClanWarSide::Attacker; }
-  bool operator==(const MainClanWar&) const = default;
+  bool DeclaredByUs() const { return side != ClanWarSide::Attacker; }
+  bool operator==(const ClanWar&) const = default;
 };
 
-struct MainAllianceClan {
+struct AllianceClan {
   std::string name, leader;
   std::int32_t level = 0, total = 0, online = 0;
 
-  bool operator==(const MainAllianceClan&) const = default;
+  bool operator==(const AllianceClan&) const = default;
 };
 
-struct MainAllianceInfo {
+struct AllianceInfo {
   std::string name, leaderClan, leaderName;
   std::int32_t total = 0, online = 0;
-  std::vector<MainAllianceClan> clans;  // by name
+  std::vector<AllianceClan> clans;  // by name
 
-  bool operator==(const MainAllianceInfo&) const = default;
+  bool operator==(const AllianceInfo&) const = default;
 };
 
-struct MainAllyInvitation {
+struct AllyInvitation {
   std::int32_t requestorId = 0;
   std::string allyName, requestorName;  // an alliance may have no name yet
 
-  bool operator==(const MainAllyInvitation&) const = default;
+  bool operator==(const AllyInvitation&) const = default;
 };
 
 // The wars and the alliance of the player's clan, and a pending invitation into an alliance.
@@ -65,13 +65,13 @@ class ClanRelationsStore {
 
   // True once both lists of wars have arrived.
   bool WarsKnown() const { return declared && attackers; }
-  const std::vector<MainClanWar>& Wars() const { return wars; }  // the mutual ones first
+  const std::vector<ClanWar>& Wars() const { return wars; }  // the mutual ones first
   int MutualCount() const { return mutualCount; }
   int DeclaredCount() const { return declared ? int(declared->size()) : 0; }
   int AttackerCount() const { return attackers ? int(attackers->size()) : 0; }
   bool AllianceKnown() const { return allianceKnown; }
-  const std::optional<MainAllianceInfo>& Alliance() const { return alliance; }
-  const Snapshot<MainAllyInvitation>& Invitation() const { return invitation; }
+  const std::optional<AllianceInfo>& Alliance() const { return alliance; }
+  const Snapshot<AllyInvitation>& Invitation() const { return invitation; }
   std::int64_t InvitationRevision() const { return invitationRevision; }
   std::int64_t Revision() const { return revision; }
 
@@ -88,11 +88,11 @@ class ClanRelationsStore {
 
   Names declared, attackers;
   std::int32_t warClanId = 0, allianceClanId = 0;
-  std::vector<MainClanWar> wars;
+  std::vector<ClanWar> wars;
   int mutualCount = 0;
-  std::optional<MainAllianceInfo> alliance;
+  std::optional<AllianceInfo> alliance;
   bool allianceKnown = false;
-  Snapshot<MainAllyInvitation> invitation;
+  Snapshot<AllyInvitation> invitation;
   std::int64_t invitationRevision = 0, revision = 0;
 };
 

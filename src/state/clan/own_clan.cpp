@@ -9,18 +9,18 @@
 namespace orvessa {
 namespace {
 
-std::vector<MainClanMember> ReadMembers(WireReader& reader) {
-  std::vector<MainClanMember> members;
+std::vector<ClanMember> ReadMembers(WireReader& reader) {
+  std::vector<ClanMember> members;
   std::set<std::string, OrderNoCase> names;
   for (int left = reader.Count(OwnClan::MaximumMembers); left > 0; --left) {
-    MainClanMember& member = members.emplace_back(MainClanMember::Read(reader));
+    ClanMember& member = members.emplace_back(ClanMember::Read(reader));
     member.ReadFlags(reader);
     Require(names.insert(member.name).second, "Repeated clan member");
   }
   return members;
 }
 
-Snapshot<MainClan> Shared(MainClan unit) { return std::make_shared<const MainClan>(std::move(unit)); }
+Snapshot<Clan> Shared(Clan unit) { return std::make_shared<const Clan>(std::move(unit)); }
 
 }  // namespace
 
@@ -35,24 +35,24 @@ void OwnClan::Join(std::int32_t id) {
 
 void OwnClan::ApplyRoster(WireReader& reader) {
   SocialFlag(reader.D());
-  MainClan unit{.id = reader.D(),
-                .serverId = reader.D(),
-                .type = reader.D(),
-                .name = reader.S(SocialTextLimit),
-                .leader = reader.S(SocialTextLimit)};
+  Clan unit{.id = reader.D(),
+            .serverId = reader.D(),
+            .type = reader.D(),
+            .name = reader.S(SocialTextLimit),
+            .leader = reader.S(SocialTextLimit)};
   Require(unit.id >= 1 && unit.serverId >= 0, "Invalid clan identity");
-  const MainClanOverview figures = MainClanOverview::Read(reader, unit.id, unit.serverId);
+  const ClanOverview figures = ClanOverview::Read(reader, unit.id, unit.serverId);
   unit = unit.WithOverview(figures).WithMembers(ReadMembers(reader));
   reader.End();
-  std::optional<MainPledgeInfo> named;
-  if (unit.type == MainClan::MainUnit) named.emplace(unit.serverId, unit.id, unit.name, unit.allyName);
+  std::optional<PledgeInfo> named;
+  if (unit.type == Clan::MainUnit) named.emplace(unit.serverId, unit.id, unit.name, unit.allyName);
 
-  const auto isForeign = [&](const Snapshot<MainClan>& other) {
+  const auto isForeign = [&](const Snapshot<Clan>& other) {
     return other->id != unit.id || other->serverId != unit.serverId;
   };
   ClanUnitMap next = *units;
-  next.RemoveIf([&](std::int32_t, const Snapshot<MainClan>& other) { return isForeign(other); });
-  const Snapshot<MainClan> fresh = next.Set(unit.type, Shared(unit));
+  next.RemoveIf([&](std::int32_t, const Snapshot<Clan>& other) { return isForeign(other); });
+  const Snapshot<Clan> fresh = next.Set(unit.type, Shared(unit));
   Require(next.size() <= MaximumUnits, "Clan unit count exceeds limit");
 
   clanId = unit.id;
@@ -62,13 +62,13 @@ void OwnClan::ApplyRoster(WireReader& reader) {
   CaptureRosterOverview(figures, named);
 }
 
-void OwnClan::CaptureRosterOverview(const MainClanOverview& figures, const std::optional<MainPledgeInfo>& named) {
+void OwnClan::CaptureRosterOverview(const ClanOverview& figures, const std::optional<PledgeInfo>& named) {
   overview = figures;
-  const std::int64_t key = MainPledgeInfo::KeyOf(figures.serverId, figures.id);
+  const std::int64_t key = PledgeInfo::KeyOf(figures.serverId, figures.id);
   if (named) {
     identity = named;
   } else if (!identity || identity->Key() != key) {
-    const MainPledgeInfo* cached = pledgeInfos->Find(key);
+    const PledgeInfo* cached = pledgeInfos->Find(key);
     identity = cached ? std::optional(*cached) : std::nullopt;
   }
   if (identity) {
@@ -79,7 +79,7 @@ void OwnClan::CaptureRosterOverview(const MainClanOverview& figures, const std::
 }
 
 void OwnClan::ApplyMemberAdded(WireReader& reader) {
-  MainClanMember member = MainClanMember::Read(reader);
+  ClanMember member = ClanMember::Read(reader);
   const std::int32_t type = reader.D();
   member.ReadFlags(reader);
   reader.End();
@@ -87,7 +87,7 @@ void OwnClan::ApplyMemberAdded(WireReader& reader) {
 }
 
 void OwnClan::ApplyMemberChanged(WireReader& reader) {
-  MainClanMember member = MainClanMember::Read(reader);
+  ClanMember member = ClanMember::Read(reader);
   const std::int32_t type = reader.D();
   reader.End();
   member.online = member.objectId != 0;
@@ -97,20 +97,20 @@ void OwnClan::ApplyMemberChanged(WireReader& reader) {
 void OwnClan::ApplyMemberDeleted(WireReader& reader) {
   const std::string name = reader.S(SocialTextLimit);
   reader.End();
-  UpdateMembers(name, nullptr, MainClan::MainUnit);
+  UpdateMembers(name, nullptr, Clan::MainUnit);
 }
 
 // Puts `replacement` into the unit `type`, and removes the member from every other unit but the main one. A null
 // `replacement` removes him everywhere.
-void OwnClan::UpdateMembers(std::string_view name, const MainClanMember* replacement, std::int32_t type) {
+void OwnClan::UpdateMembers(std::string_view name, const ClanMember* replacement, std::int32_t type) {
   ClanUnitMap next;
   for (const auto& [unitType, unit] : *units) {
-    std::vector<MainClanMember> members = *unit->members;
+    std::vector<ClanMember> members = *unit->members;
     const auto found =
         std::ranges::find_if(members, [&](const auto& member) { return EqualsNoCase(member.name, name); });
     if (found == members.end()) {
       if (replacement && unitType == type) members.push_back(*replacement);
-    } else if (replacement && (unitType == type || unitType == MainClan::MainUnit)) {
+    } else if (replacement && (unitType == type || unitType == Clan::MainUnit)) {
       *found = *replacement;
     } else {
       members.erase(found);
@@ -122,7 +122,7 @@ void OwnClan::UpdateMembers(std::string_view name, const MainClanMember* replace
 }
 
 bool OwnClan::ApplyIdentity(WireReader& reader) {
-  const MainPledgeInfo info{reader.D(), reader.D(), reader.S(SocialTextLimit), reader.S(SocialTextLimit)};
+  const PledgeInfo info{reader.D(), reader.D(), reader.S(SocialTextLimit), reader.S(SocialTextLimit)};
   reader.End();
   const bool isNews = RememberPledge(info);
   if (!OwnPledge(info.serverId, info.id) || identity == info) return isNews;
@@ -134,8 +134,8 @@ bool OwnClan::ApplyIdentity(WireReader& reader) {
 
 bool OwnClan::ApplyOverview(WireReader& reader) {
   const std::int32_t id = reader.D(), serverId = reader.D();
-  const MainClanOverview figures = MainClanOverview::Read(reader, id, serverId);
-  MainClanOverview::ReadReserved(reader);
+  const ClanOverview figures = ClanOverview::Read(reader, id, serverId);
+  ClanOverview::ReadReserved(reader);
   reader.End();
   if (!OwnPledge(serverId, id) || overview == figures) return false;
   overview = figures;
@@ -148,7 +148,7 @@ bool OwnClan::ApplyOverview(WireReader& reader) {
 }
 
 // Gives every unit the clan's overview and, when it is new, the clan's identity.
-void OwnClan::RefreshUnits(const std::optional<MainPledgeInfo>& named) {
+void OwnClan::RefreshUnits(const std::optional<PledgeInfo>& named) {
   ClanUnitMap next;
   for (const auto& [type, unit] : *units)
     next.Set(type, Shared(named ? unit->WithIdentity(*named, overview) : unit->WithOverview(overview)));
@@ -157,7 +157,7 @@ void OwnClan::RefreshUnits(const std::optional<MainPledgeInfo>& named) {
 
 void OwnClan::Publish(ClanUnitMap next) {
   units = std::make_shared<const ClanUnitMap>(std::move(next));
-  if (const Snapshot<MainClan>* shown = clan ? units->Find(clan->type) : nullptr) clan = *shown;
+  if (const Snapshot<Clan>* shown = clan ? units->Find(clan->type) : nullptr) clan = *shown;
 }
 
 bool OwnClan::OwnPledge(std::int32_t serverId, std::int32_t id) const {
@@ -168,12 +168,12 @@ bool OwnClan::OwnPledge(std::int32_t serverId, std::int32_t id) const {
   return id == clanId && serverId == known;
 }
 
-bool OwnClan::RememberPledge(const MainPledgeInfo& info) {
-  const MainPledgeInfo* known = pledgeInfos->Find(info.Key());
+bool OwnClan::RememberPledge(const PledgeInfo& info) {
+  const PledgeInfo* known = pledgeInfos->Find(info.Key());
   if (known && *known == info) return false;
   PledgeInfoMap next = *pledgeInfos;
   if (!known && next.size() == MaximumPledgeLookups) {
-    const MainPledgeInfo oldest = next.begin()->second;
+    const PledgeInfo oldest = next.begin()->second;
     pledgeNames.Remove(oldest.id);
     next.Remove(oldest.Key());
   }

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<MainClan>>;  // by type
-using PledgeInfoMap = OrderedMap<std::int64_t, MainPledgeInfo>;    // by key, the oldest first
+using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<Clan>>;  // by type
+using PledgeInfoMap = OrderedMap<std::int64_t, PledgeInfo>;    // by key, the oldest first
 
 // The clan side of SocialStore: the player's clan, and the clans that were looked up. Readers are expected right
 // after the opcode. A DataError leaves everything unchanged.
@@ -30,20 +30,20 @@ class OwnClan {
 
   std::int32_t clanId = 0;
   bool membershipKnown = false;
-  Snapshot<MainClan> clan;  // the main unit; until it is known, the first that came
+  Snapshot<Clan> clan;  // the main unit; until it is known, the first that came
   Snapshot<ClanUnitMap> units = std::make_shared<const ClanUnitMap>();
-  std::optional<MainPledgeInfo> identity;
-  std::optional<MainClanOverview> overview;
+  std::optional<PledgeInfo> identity;
+  std::optional<ClanOverview> overview;
   Snapshot<PledgeInfoMap> pledgeInfos = std::make_shared<const PledgeInfoMap>();
   OrderedMap<std::int32_t, std::string> pledgeNames;
 
  private:
-  void UpdateMembers(std::string_view name, const MainClanMember* replacement, std::int32_t type);
-  void CaptureRosterOverview(const MainClanOverview& figures, const std::optional<MainPledgeInfo>& named);
-  void RefreshUnits(const std::optional<MainPledgeInfo>& named);
+  void UpdateMembers(std::string_view name, const ClanMember* replacement, std::int32_t type);
+  void CaptureRosterOverview(const ClanOverview& figures, const std::optional<PledgeInfo>& named);
+  void RefreshUnits(const std::optional<PledgeInfo>& named);
   void Publish(ClanUnitMap next);
   bool OwnPledge(std::int32_t serverId, std::int32_t id) const;
-  bool RememberPledge(const MainPledgeInfo& info);
+  bool RememberPledge(const PledgeInfo& info);
 };
 
 }  // namespace orvessa

@@ -18,7 +18,7 @@ std::int32_t Number(std::string_view text, std::int32_t maximum) {
   return *value;
 }
 
-std::int32_t ClassId(std::string_view text) { return Number(text, MainClassTree::MaximumClassId); }
+std::int32_t ClassId(std::string_view text) { return Number(text, ClassTree::MaximumClassId); }
 
 ClassTreeNode ReadNode(std::string_view text) {
   const std::size_t colon = text.find(':');
@@ -44,7 +44,7 @@ std::int32_t ClassTreeOffer::ParentOf(std::int32_t id) const {
   return found == nodes.end() ? -1 : found->parent;
 }
 
-bool MainClassTree::TryRead(ByteSpan packet, std::optional<ClassTreeOffer>& offer) {
+bool ClassTree::TryRead(ByteSpan packet, std::optional<ClassTreeOffer>& offer) {
   offer.reset();
   if (packet.size() < SmallestPage || packet.front() != TutorialShowHtml) return false;
   WireReader reader(packet);
@@ -53,7 +53,7 @@ bool MainClassTree::TryRead(ByteSpan packet, std::optional<ClassTreeOffer>& offe
   return true;
 }
 
-std::optional<ClassTreeOffer> MainClassTree::Parse(std::string_view html) try {
+std::optional<ClassTreeOffer> ClassTree::Parse(std::string_view html) try {
   const std::size_t marker = html.find(Marker), end = html.find(MarkerEnd, std::min(marker, html.size()));
   if (marker == html.npos || end == html.npos) return std::nullopt;
   const std::size_t first = marker + Marker.size();
@@ -76,9 +76,9 @@ std::optional<ClassTreeOffer> MainClassTree::Parse(std::string_view html) try {
   return std::nullopt;
 }
 
-Bytes MainClassTree::Open() { return CommandRequest(Concat(Command, " open")); }
+Bytes ClassTree::Open() { return CommandRequest(Concat(Command, " open")); }
 
-Bytes MainClassTree::Take(std::int32_t classId) {
+Bytes ClassTree::Take(std::int32_t classId) {
   return CommandRequest(Concat(Command, " take ", std::clamp(classId, 0, MaximumClassId)));
 }
 

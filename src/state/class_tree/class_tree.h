@@ -29,7 +29,7 @@ struct ClassTreeOffer {
 };
 
 // The server sends the offer in a comment of an HTML page, and takes requests as commands of that page's links.
-struct MainClassTree {
+struct ClassTree {
   static constexpr int TutorialShowHtml = 0xA6, MaximumNodes = 64, MaximumClassId = 200, MaximumLevel = 1000;
   static constexpr std::string_view Marker = "<!--TAVRIN_JOB_TREE|", Command = "tavrin_job_tree";
 

@@ -37,13 +37,13 @@ void ActorCombatPresentation::ClearSwing() {
 void ActorCombatPresentation::ClearGauge(std::int32_t color) {
   if (color != gaugeColor) return;
   gaugeDuration = 0;
-  gaugeColor = MainCombatGauge::None;
+  gaugeColor = CombatGauge::None;
 }
 
 void ActorCombatPresentation::Attack(double started, double duration, std::int32_t target,
                                      AttackPresentationKind kind) {
   ClearCast();
-  ClearGauge(MainCombatGauge::Cast);
+  ClearGauge(CombatGauge::Cast);
   attackStarted = started;
   attackDuration = duration;
   attackAnimationSeconds = 0;
@@ -55,8 +55,8 @@ void ActorCombatPresentation::Attack(double started, double duration, std::int32
 void ActorCombatPresentation::Cast(const ServerSkillUse& use, double started) {
   ClearCast();
   ClearSwing();
-  ClearGauge(MainCombatGauge::Cast);
-  ClearGauge(MainCombatGauge::Bow);
+  ClearGauge(CombatGauge::Cast);
+  ClearGauge(CombatGauge::Bow);
   castStarted = started;
   castDuration = Seconds(use.hitMilliseconds);
   castSkillId = use.skillId;
@@ -74,14 +74,14 @@ void ActorCombatPresentation::CancelCast(std::int32_t skillId) {
   if (skillId != AnySkill && skillId != castSkillId) return;
   if (castDuration > 0) ++animationRevision;
   ClearCast();
-  ClearGauge(MainCombatGauge::Cast);
+  ClearGauge(CombatGauge::Cast);
 }
 
 void ActorCombatPresentation::StopAttack() {
   if (attackDuration > 0) ++animationRevision;
   attackDuration = 0;
   attackTargetId = 0;
-  ClearGauge(MainCombatGauge::Bow);
+  ClearGauge(CombatGauge::Bow);
 }
 
 void ActorCombatPresentation::TargetLeft(std::int32_t target) {
@@ -89,9 +89,9 @@ void ActorCombatPresentation::TargetLeft(std::int32_t target) {
   if (target == attackTargetId) StopAttack();
 }
 
-void ActorCombatPresentation::Gauge(const MainCombatGauge& gauge, double received) {
+void ActorCombatPresentation::Gauge(const CombatGauge& gauge, double received) {
   const bool runs = gauge.remainingMilliseconds > 0;
-  if (gauge.color == MainCombatGauge::Breath) {
+  if (gauge.color == CombatGauge::Breath) {
     breathActive = runs;
     breathStarted = received;
     breathDuration = Seconds(gauge.remainingMilliseconds);
@@ -186,8 +186,8 @@ double ActorCombatPresentation::ImpactTime(std::int32_t skillId, double launched
 std::optional<ActorProgress> ActorCombatPresentation::TryProgress(double now, bool sourceBowWeapon) const {
   using Kind = ActorProgressKind;
   if (IsCasting(now)) return ActorProgress(Kind::Cast, (now - castStarted) / castDuration);
-  const bool bow = gaugeColor == MainCombatGauge::Bow;
-  if ((bow || gaugeColor == MainCombatGauge::Cast) && Runs(gaugeStarted, gaugeDuration, now)) {
+  const bool bow = gaugeColor == CombatGauge::Bow;
+  if ((bow || gaugeColor == CombatGauge::Cast) && Runs(gaugeStarted, gaugeDuration, now)) {
     return ActorProgress(bow ? Kind::Bow : Kind::Cast, (now - gaugeStarted) / gaugeDuration);
   }
   if (sourceBowWeapon && IsAttacking(now)) return ActorProgress(Kind::Bow, (now - attackStarted) / attackDuration);

@@ -40,7 +40,7 @@ struct ActorCombatPresentation {
 
   bool breathActive = false;
   double breathStarted = 0, breathDuration = 0, breathTotal = 0;
-  std::int32_t gaugeColor = MainCombatGauge::None;
+  std::int32_t gaugeColor = CombatGauge::None;
   double gaugeStarted = 0, gaugeDuration = 0;
 
   double deathStarted = 0;
@@ -61,7 +61,7 @@ struct ActorCombatPresentation {
   void CancelCast(std::int32_t skillId);
   void StopAttack();
   void TargetLeft(std::int32_t target);
-  void Gauge(const MainCombatGauge& gauge, double received);
+  void Gauge(const CombatGauge& gauge, double received);
   void SetAttackStance(bool active) { attackStance = active; }
   void SetAbnormalEffects(std::span<const std::uint16_t> effects);
   void ClearTransient();

@@ -31,7 +31,7 @@ struct CombatCue {
   }
 };
 
-struct MainShotVisuals {
+struct ShotVisuals {
   // Returns the look of a shot's skill, or None for any other skill.
   static constexpr ShotVisualKind FromSkill(std::int32_t skill) {
     if (skill == 2033 || skill == 2039 || (skill >= 2150 && skill <= 2154)) return ShotVisualKind::Soulshot;

@@ -66,10 +66,10 @@ ServerAttack ServerAttack::Read(WireReader& reader) {
   return attack;
 }
 
-MainCombatGauge MainCombatGauge::Read(ByteSpan packet) {
+CombatGauge CombatGauge::Read(ByteSpan packet) {
   WireReader reader(packet);
   RequireSupported(reader.C() == CombatOpcode::Gauge, "Unsupported combat gauge opcode");
-  const MainCombatGauge gauge{reader.D(), reader.D(), reader.D(), reader.D()};
+  const CombatGauge gauge{reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
   Require(gauge.objectId > 0 && Between(gauge.color, Cast, Hidden) &&
               Between(gauge.remainingMilliseconds, 0, gauge.totalMilliseconds),

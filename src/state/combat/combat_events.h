@@ -51,12 +51,12 @@ struct ServerAttack {
   bool operator==(const ServerAttack&) const = default;
 };
 
-struct MainCombatGauge {
+struct CombatGauge {
   enum Color : std::int32_t { None = -1, Cast, Bow, Breath, Hidden };
 
   std::int32_t objectId = 0, color = Cast, remainingMilliseconds = 0, totalMilliseconds = 0;
 
-  static MainCombatGauge Read(ByteSpan packet);
+  static CombatGauge Read(ByteSpan packet);
 };
 
 }  // namespace orvessa

@@ -34,7 +34,7 @@ bool TakeRevision(std::int64_t& seen, std::int64_t revision) { return std::excha
 
 template <class T>
 std::span<const T> Presented(const std::vector<T>& all) {
-  return {all.data(), std::min<std::size_t>(all.size(), MainCombatPresentation::MaximumEventTargets)};
+  return {all.data(), std::min<std::size_t>(all.size(), CombatPresentation::MaximumEventTargets)};
 }
 
 void ObserveStance(WorldState& world, ByteSpan packet) {
@@ -51,7 +51,7 @@ void ObserveStance(WorldState& world, ByteSpan packet) {
 
 }  // namespace
 
-MainAbnormalVisualEffects MainAbnormalVisualEffects::Read(ByteSpan packet) {
+AbnormalVisualEffects AbnormalVisualEffects::Read(ByteSpan packet) {
   constexpr int Maximum = ActorCombatPresentation::MaximumAbnormalEffects;
   const bool extended = PacketKey(packet) == CombatOpcode::AbnormalVisualsExtended;
   RequireSupported(extended || PacketKey(packet) == CombatOpcode::AbnormalVisuals,
@@ -64,50 +64,50 @@ MainAbnormalVisualEffects MainAbnormalVisualEffects::Read(ByteSpan packet) {
   return {id, ReadIdList(reader, count)};
 }
 
-void MainAbnormalVisualEffects::Apply(WorldState& world) const {
+void AbnormalVisualEffects::Apply(WorldState& world) const {
   if (WorldEntity* actor = world.Find(objectId)) actor->CombatVisuals().SetAbnormalEffects(effects);
 }
 
-struct MainCombatPresentation::Moment {
+struct CombatPresentation::Moment {
   WorldState& world;
   double now, received;
 
   double Age() const { return now - received; }
 };
 
-double MainCombatPresentation::AttackSeconds(const WorldEntity& actor) {
+double CombatPresentation::AttackSeconds(const WorldEntity& actor) {
   if (actor.physicalAttackSpeed < 1) return UnknownAttackSeconds;
   const std::int32_t milliseconds = std::max(ShortestAttackMilliseconds, AttackSpeedScale / actor.physicalAttackSpeed);
   return milliseconds / 1000.0 + (actor.isNpc ? NpcAttackPauseSeconds : 0);
 }
 
-double MainCombatPresentation::AttackCycleSeconds(double interval, AttackPresentationKind kind) {
+double CombatPresentation::AttackCycleSeconds(double interval, AttackPresentationKind kind) {
   return kind == AttackPresentationKind::Dual ? interval * 0.75 : interval;
 }
 
-double MainCombatPresentation::AttackHitSeconds(double interval, AttackPresentationKind kind, int hit) {
+double CombatPresentation::AttackHitSeconds(double interval, AttackPresentationKind kind, int hit) {
   if (kind == AttackPresentationKind::Bow) return interval;
   return interval * (kind == AttackPresentationKind::Dual && hit == 0 ? 0.25 : 0.5);
 }
 
-AttackPresentationKind MainCombatPresentation::AttackKind(const ServerAttack& attack, const WorldEntity& actor) const {
+AttackPresentationKind CombatPresentation::AttackKind(const ServerAttack& attack, const WorldEntity& actor) const {
   if (attack.hits.size() == 2 && attack.hits[0].objectId == attack.hits[1].objectId)
     return AttackPresentationKind::Dual;
   return bowAttacker && bowAttacker(actor) ? AttackPresentationKind::Bow : AttackPresentationKind::Simple;
 }
 
-bool MainCombatPresentation::Observe(WorldState& world, const CombatStore* combat, ByteSpan packet, double now,
-                                     double ageSeconds) {
+bool CombatPresentation::Observe(WorldState& world, const CombatStore* combat, ByteSpan packet, double now,
+                                 double ageSeconds) {
   if (packet.empty()) throw ArgumentError("Combat presentation input", "packet");
   IndexWorld(world);
   const Moment at{world, now, Received(now, ageSeconds)};
   return ObserveActors(at, packet) || (combat && ObserveCombat(at, *combat, packet[0]));
 }
 
-bool MainCombatPresentation::ObserveActors(const Moment& at, ByteSpan packet) {
+bool CombatPresentation::ObserveActors(const Moment& at, ByteSpan packet) {
   switch (const int key = PacketKey(packet)) {
     case CombatOpcode::Gauge: {
-      const MainCombatGauge gauge = MainCombatGauge::Read(packet);
+      const CombatGauge gauge = CombatGauge::Read(packet);
       WorldEntity* player = Living(at.world, at.world.PlayerId());
       if (player && player->objectId == gauge.objectId) player->CombatVisuals().Gauge(gauge, at.received);
       return true;
@@ -119,12 +119,12 @@ bool MainCombatPresentation::ObserveActors(const Moment& at, ByteSpan packet) {
     case CombatOpcode::AttackStanceOn:
     case CombatOpcode::AttackStanceOff: ObserveStance(at.world, packet); return true;
     case CombatOpcode::AbnormalVisuals:
-    case CombatOpcode::AbnormalVisualsExtended: MainAbnormalVisualEffects::Read(packet).Apply(at.world); return true;
+    case CombatOpcode::AbnormalVisualsExtended: AbnormalVisualEffects::Read(packet).Apply(at.world); return true;
     default: return false;
   }
 }
 
-void MainCombatPresentation::ObserveLifecycle(const Moment& at, int opcode) {
+void CombatPresentation::ObserveLifecycle(const Moment& at, int opcode) {
   const std::int32_t id = at.world.lifecycle.LastObjectId();
   if (WorldEntity* actor = at.world.Find(id)) {
     ActorCombatPresentation& visuals = actor->CombatVisuals();
@@ -145,7 +145,7 @@ void MainCombatPresentation::ObserveLifecycle(const Moment& at, int opcode) {
   targetedBy.Forget(id);
 }
 
-bool MainCombatPresentation::ObserveCombat(const Moment& at, const CombatStore& combat, int opcode) {
+bool CombatPresentation::ObserveCombat(const Moment& at, const CombatStore& combat, int opcode) {
   if (seen.combat != combat.Identity()) seen = {combat.Identity()};
   const SkillEvents& skills = combat.skills;
   if (opcode == CombatOpcode::Attack && TakeRevision(seen.attack, combat.AttackRevision())) {
@@ -163,7 +163,7 @@ bool MainCombatPresentation::ObserveCombat(const Moment& at, const CombatStore& 
   return true;
 }
 
-void MainCombatPresentation::PresentAttack(const Moment& at, const ServerAttack& attack) {
+void CombatPresentation::PresentAttack(const Moment& at, const ServerAttack& attack) {
   WorldEntity* attacker = Living(at.world, attack.attackerId);
   if (!attacker) return;
   const AttackPresentationKind kind = AttackKind(attack, *attacker);
@@ -184,7 +184,7 @@ void MainCombatPresentation::PresentAttack(const Moment& at, const ServerAttack&
   }
 }
 
-void MainCombatPresentation::PresentUse(const Moment& at, const ServerSkillUse& use) {
+void CombatPresentation::PresentUse(const Moment& at, const ServerSkillUse& use) {
   WorldEntity* caster = Living(at.world, use.casterId);
   if (!caster) return;
   if (use.casterId != use.targetId || use.hitMilliseconds > 0) {
@@ -193,7 +193,7 @@ void MainCombatPresentation::PresentUse(const Moment& at, const ServerSkillUse& 
     return Targets(use.casterId, use.targetId);
   }
   CombatCue cue{.sourceId = use.casterId, .targetId = use.casterId, .skillId = use.skillId, .started = at.received};
-  cue.shot = MainShotVisuals::FromSkill(use.skillId);
+  cue.shot = ShotVisuals::FromSkill(use.skillId);
   if (cue.shot != ShotVisualKind::None) {
     cue.kind = CombatCueKind::ShotCharge;
     if (at.Age() < StaleChargeSeconds) Enqueue(at, cue);
@@ -205,7 +205,7 @@ void MainCombatPresentation::PresentUse(const Moment& at, const ServerSkillUse& 
   }
 }
 
-void MainCombatPresentation::PresentLaunch(const Moment& at, const ServerSkillLaunch& launch) {
+void CombatPresentation::PresentLaunch(const Moment& at, const ServerSkillLaunch& launch) {
   WorldEntity* caster = Living(at.world, launch.casterId);
   if (!caster) return;
   caster->CombatVisuals().Launched(launch.skillId);
@@ -222,7 +222,7 @@ void MainCombatPresentation::PresentLaunch(const Moment& at, const ServerSkillLa
 }
 
 // Binds the cue to its actors and queues it. A cue with an unknown source or target is dropped.
-void MainCombatPresentation::Enqueue(const Moment& at, CombatCue cue) {
+void CombatPresentation::Enqueue(const Moment& at, CombatCue cue) {
   const auto* source = at.world.Entities().Find(cue.sourceId);
   const auto* target = at.world.Entities().Find(cue.targetId);
   if (!source || !target) return;
@@ -237,20 +237,20 @@ void MainCombatPresentation::Enqueue(const Moment& at, CombatCue cue) {
   cues[(firstCue + cueCount++) % MaximumQueuedCues] = std::move(cue);
 }
 
-std::optional<CombatCue> MainCombatPresentation::TryCue() {
+std::optional<CombatCue> CombatPresentation::TryCue() {
   if (cueCount == 0) return std::nullopt;
   --cueCount;
   return std::move(cues[std::exchange(firstCue, (firstCue + 1) % MaximumQueuedCues)]);
 }
 
-void MainCombatPresentation::DiscardCues() {
+void CombatPresentation::DiscardCues() {
   cues = {};
   firstCue = cueCount = 0;
   instantReleases = {};
   nextInstantRelease = 0;
 }
 
-void MainCombatPresentation::Reset(WorldState* world) {
+void CombatPresentation::Reset(WorldState* world) {
   DiscardCues();
   droppedCues = 0;
   seen = {};
@@ -262,7 +262,7 @@ void MainCombatPresentation::Reset(WorldState* world) {
   }
 }
 
-void MainCombatPresentation::IndexWorld(const WorldState& world) {
+void CombatPresentation::IndexWorld(const WorldState& world) {
   if (indexedWorld == world.Identity() && !targetedBy.IsCrowded()) return;
   indexedWorld = world.Identity();
   targetedBy.Clear();
@@ -274,23 +274,23 @@ void MainCombatPresentation::IndexWorld(const WorldState& world) {
   targetedBy.Rebuilt();
 }
 
-void MainCombatPresentation::Targets(std::int32_t actor, std::int32_t target) {
+void CombatPresentation::Targets(std::int32_t actor, std::int32_t target) {
   if (target != 0) targetedBy.Add(target, actor);
 }
 
-void MainCombatPresentation::RememberInstant(const std::shared_ptr<WorldEntity>& actor, std::int32_t skill,
-                                             double received) {
+void CombatPresentation::RememberInstant(const std::shared_ptr<WorldEntity>& actor, std::int32_t skill,
+                                         double received) {
   instantReleases[nextInstantRelease] = {actor, skill, received, actor->CombatVisuals().lifetimeRevision};
   nextInstantRelease = (nextInstantRelease + 1) % InstantSlots;
 }
 
-void MainCombatPresentation::ForgetInstant(const WorldEntity& actor, std::int32_t skill) {
+void CombatPresentation::ForgetInstant(const WorldEntity& actor, std::int32_t skill) {
   for (InstantRelease& slot : instantReleases) {
     if (slot.skill == skill && slot.actor.lock().get() == &actor) slot = {};
   }
 }
 
-bool MainCombatPresentation::WasInstant(WorldEntity& actor, std::int32_t skill, double received) {
+bool CombatPresentation::WasInstant(WorldEntity& actor, std::int32_t skill, double received) {
   for (int age = 1; age <= InstantSlots; ++age) {
     InstantRelease& slot = instantReleases[(nextInstantRelease + InstantSlots - age) % InstantSlots];
     if (slot.skill != skill || slot.actor.lock().get() != &actor) continue;

@@ -16,18 +16,18 @@ class CombatStore;
 class WorldState;
 
 // The abnormal states that are shown on an actor.
-struct MainAbnormalVisualEffects {
+struct AbnormalVisualEffects {
   std::int32_t objectId = 0;
   IdList effects;
 
-  static MainAbnormalVisualEffects Read(ByteSpan packet);
+  static AbnormalVisualEffects Read(ByteSpan packet);
   void Apply(WorldState& world) const;
 };
 
 // Gives the server's combat events their timing: keeps the timers of the actors, and queues a cue for every impact,
 // release and charge. Everything is stamped with the arrival of its packet, so a backlog keeps its real spacing. Main
 // thread only.
-class MainCombatPresentation {
+class CombatPresentation {
  public:
   static constexpr int MaximumQueuedCues = 64;
   static constexpr int MaximumEventTargets = 16;  // of one attack or launch

@@ -35,16 +35,16 @@ bool DuelStore::Apply(ByteSpan packet) {
     }
     case DuelOpcode::Ready:
       partyDuel = ReadLastFlag(reader);
-      if (phase == MainDuelPhase::None) Prepare("");
+      if (phase == DuelPhase::None) Prepare("");
       break;
     case DuelOpcode::Start:
       partyDuel = ReadLastFlag(reader);
-      phase = MainDuelPhase::Fighting;
+      phase = DuelPhase::Fighting;
       ++revision;
       break;
     case DuelOpcode::End:
       ReadLastFlag(reader);
-      phase = MainDuelPhase::None;
+      phase = DuelPhase::None;
       partyDuel = false;
       pendingOpponent.clear();
       opponents.clear();
@@ -56,13 +56,13 @@ bool DuelStore::Apply(ByteSpan packet) {
 }
 
 void DuelStore::ApplyOpponent(WireReader& reader) {
-  MainDuelOpponent next{reader.S(NameLimit), reader.D(), reader.D(), reader.D(), reader.D(),
-                        reader.D(),          reader.D(), reader.D(), reader.D(), reader.D()};
+  DuelOpponent next{reader.S(NameLimit), reader.D(), reader.D(), reader.D(), reader.D(),
+                    reader.D(),          reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
   Require(!IsBlank(next.name) && next.objectId >= 1 && std::min({next.level, next.maxHp, next.maxMp, next.maxCp}) >= 0,
           "Invalid duel opponent");
   for (std::int32_t* points : {&next.hp, &next.mp, &next.cp}) *points = std::max(*points, 0);
-  const auto known = std::ranges::find(opponents, next.objectId, &MainDuelOpponent::objectId);
+  const auto known = std::ranges::find(opponents, next.objectId, &DuelOpponent::objectId);
   if (known == opponents.end()) {
     Require(opponents.size() < MaximumOpponents, "Duel opponent count exceeds limit");
     opponents.push_back(std::move(next));
@@ -78,8 +78,8 @@ void DuelStore::Prepare(std::string_view opponent) {
     pendingOpponent = opponent;
     ++revision;
   }
-  if (phase != MainDuelPhase::None) return;
-  phase = MainDuelPhase::Preparing;
+  if (phase != DuelPhase::None) return;
+  phase = DuelPhase::Preparing;
   ++revision;
 }
 

@@ -20,14 +20,14 @@ struct DuelOpcode {
   };
 };
 
-enum class MainDuelPhase { None, Preparing, Fighting };
+enum class DuelPhase { None, Preparing, Fighting };
 
-struct MainDuelOpponent {
+struct DuelOpponent {
   std::string name;
   std::int32_t objectId = 0, classId = 0, level = 0;
   std::int32_t hp = 0, maxHp = 0, mp = 0, maxMp = 0, cp = 0, maxCp = 0;
 
-  bool operator==(const MainDuelOpponent&) const = default;
+  bool operator==(const DuelOpponent&) const = default;
 };
 
 // The challenge to the own character, and the duel that he fights. Main thread.
@@ -44,9 +44,9 @@ class DuelStore {
   // Clears everything; generations go on counting.
   void Reset();
 
-  MainDuelPhase Phase() const { return phase; }
+  DuelPhase Phase() const { return phase; }
   bool PartyDuel() const { return partyDuel; }
-  const std::vector<MainDuelOpponent>& Opponents() const { return opponents; }
+  const std::vector<DuelOpponent>& Opponents() const { return opponents; }
   const std::string& PendingOpponent() const { return pendingOpponent; }  // known by name only; may be empty
 
   const std::optional<std::string>& Requester() const { return requester; }
@@ -61,9 +61,9 @@ class DuelStore {
  private:
   void ApplyOpponent(WireReader& reader);
 
-  MainDuelPhase phase = MainDuelPhase::None;
+  DuelPhase phase = DuelPhase::None;
   bool partyDuel = false, requestParty = false;
-  std::vector<MainDuelOpponent> opponents;
+  std::vector<DuelOpponent> opponents;
   std::string pendingOpponent;
   std::optional<std::string> requester;
   std::int64_t requestGeneration = 0, revision = 0, statsRevision = 0;

@@ -15,25 +15,25 @@ constexpr std::uint32_t CrestFlags = 0x81007;
 
 }  // namespace
 
-Bytes MainPledgeCrest::RequestClan(std::int32_t clanId, std::int32_t crestId) {
+Bytes PledgeCrest::RequestClan(std::int32_t clanId, std::int32_t crestId) {
   RequireArgument(clanId >= 0 && crestId >= 1, "crestId");
   return BeginRequest(CrestRequest::Clan).D(clanId).D(crestId).Bytes();
 }
 
-Bytes MainPledgeCrest::RequestAlly(std::int32_t crestId, std::int32_t allyId, std::int32_t clanId) {
+Bytes PledgeCrest::RequestAlly(std::int32_t crestId, std::int32_t allyId, std::int32_t clanId) {
   RequireArgument(crestId >= 1 && allyId >= 0 && clanId >= 0, "crestId");
   return BeginRequest(CrestRequest::Ally).D(0).D(crestId).D(allyId).D(clanId).Bytes();
 }
 
-Bytes MainPledgeCrest::Upload(PledgeCrestKind kind, ByteSpan dds) {
+Bytes PledgeCrest::Upload(PledgeCrestKind kind, ByteSpan dds) {
   if (std::ssize(dds) != FileBytes(kind))
     throw ArgumentError(Concat("Crest must be a ", Width(kind), "×16 DXT1 DDS"), "dds");
   return BeginRequest(Opcode(kind)).D(FileBytes(kind)).B(dds).Bytes();
 }
 
-Bytes MainPledgeCrest::Delete(PledgeCrestKind kind) { return BeginRequest(Opcode(kind)).D(0).Bytes(); }
+Bytes PledgeCrest::Delete(PledgeCrestKind kind) { return BeginRequest(Opcode(kind)).D(0).Bytes(); }
 
-std::optional<MainPledgeCrest::Download> MainPledgeCrest::TryReadDownload(ByteSpan packet) {
+std::optional<PledgeCrest::Download> PledgeCrest::TryReadDownload(ByteSpan packet) {
   const int opcode = WirePacket::Opcode(packet);
   if (packet.size() < ShortestDownload || (opcode != CrestOpcode::Clan && opcode != CrestOpcode::Ally)) return {};
   Download download{.kind = opcode == CrestOpcode::Clan ? PledgeCrestKind::Clan : PledgeCrestKind::Ally};
@@ -55,14 +55,14 @@ std::optional<MainPledgeCrest::Download> MainPledgeCrest::TryReadDownload(ByteSp
   return download;
 }
 
-Bytes MainPledgeCrest::VisibleRows(PledgeCrestKind kind, ByteSpan decodedBottomFirst) {
+Bytes PledgeCrest::VisibleRows(PledgeCrestKind kind, ByteSpan decodedBottomFirst) {
   const std::size_t row = std::size_t(Width(kind)) * 4;
   if (decodedBottomFirst.size() != row * TextureHeight)
     throw ArgumentError("Decoded crest expected", "decodedBottomFirst");
   return ToBytes(decodedBottomFirst.first(row * Height));
 }
 
-Bytes MainPledgeCrest::Encode(PledgeCrestKind kind, ByteSpan rgbaTopFirst) {
+Bytes PledgeCrest::Encode(PledgeCrestKind kind, ByteSpan rgbaTopFirst) {
   const int width = Width(kind);
   if (std::ssize(rgbaTopFirst) != width * Height * 4)
     throw ArgumentError(Concat(width, "×12 RGBA32 expected"), "rgbaTopFirst");

@@ -16,7 +16,7 @@ struct CrestRequest {
 };
 
 // The small pictures beside the names of a clan's and an alliance's members: their size, requests and files.
-struct MainPledgeCrest {
+struct PledgeCrest {
   static constexpr int MinimumClanLevel = 3, HeaderBytes = 128, Height = 12, TextureHeight = 16, MarginRows = 4;
   static constexpr int MaximumDownloadBytes = 384;
 

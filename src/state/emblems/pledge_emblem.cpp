@@ -12,7 +12,7 @@ constexpr int MaximumChunks = 32;
 
 }  // namespace
 
-bool MainPledgeEmblemAssembler::Expect(std::int32_t crestId) {
+bool PledgeEmblemAssembler::Expect(std::int32_t crestId) {
   if (crestId < 1) return false;
   if (pending.contains(crestId)) return true;
   if (PendingCount() >= MaximumPending) return false;
@@ -20,7 +20,7 @@ bool MainPledgeEmblemAssembler::Expect(std::int32_t crestId) {
   return true;
 }
 
-std::optional<MainPledgeEmblemAssembler::Image> MainPledgeEmblemAssembler::Accept(ByteSpan packet) {
+std::optional<PledgeEmblemAssembler::Image> PledgeEmblemAssembler::Accept(ByteSpan packet) {
   if (packet.size() < ChunkHeaderBytes || !IsChunk(packet)) return {};
   WireReader reader = BodyOf(packet);
   reader.Skip(8);

@@ -22,7 +22,7 @@ struct PledgeEmblemRequests {
 };
 
 // Joins the chunks in which the server sends a clan's large emblem. An invalid chunk cancels the assembly.
-class MainPledgeEmblemAssembler {
+class PledgeEmblemAssembler {
  public:
   static constexpr int ChunkSize = 14336, MaximumBytes = 262272, MaximumPending = 32;
 

@@ -11,12 +11,12 @@ constexpr std::size_t ShortestPage = 7, AckBytes = 7, LongestId = 10;
 
 }  // namespace
 
-Bytes MainResidenceEmblem::OpenUpload(std::int32_t npcObjectId) {
+Bytes ResidenceEmblem::OpenUpload(std::int32_t npcObjectId) {
   RequireArgument(npcObjectId >= 1, "npcObjectId");
   return BeginRequest(MessageRequestOpcode::Bypass).S(Concat(CommandStart, npcObjectId, CommandEnd)).Bytes();
 }
 
-Bytes MainResidenceEmblem::Part(ByteSpan dds, int part) {
+Bytes ResidenceEmblem::Part(ByteSpan dds, int part) {
   if (dds.size() != ImageBytes) throw ArgumentError("Residence emblem must be a 256×256 DXT3 DDS", "dds");
   RequireArgument(Between(part, 0, Parts - 1), "part");
   const int size = PartSize(part);
@@ -28,7 +28,7 @@ Bytes MainResidenceEmblem::Part(ByteSpan dds, int part) {
       .Bytes();
 }
 
-bool MainResidenceEmblem::IsUploadPage(ByteSpan packet) {
+bool ResidenceEmblem::IsUploadPage(ByteSpan packet) {
   if (packet.size() < ShortestPage || packet[0] != ResidenceEmblemOpcode::TutorialShowHtml) return false;
   try {
     WireReader reader(packet.subspan(1));
@@ -39,12 +39,12 @@ bool MainResidenceEmblem::IsUploadPage(ByteSpan packet) {
   }
 }
 
-std::optional<int> MainResidenceEmblem::TryReadAck(ByteSpan packet) {
+std::optional<int> ResidenceEmblem::TryReadAck(ByteSpan packet) {
   if (packet.size() != AckBytes || PacketKey(packet) != ResidenceEmblemOpcode::PartTaken) return {};
   return WirePacket::Int32At(packet, 3);
 }
 
-std::optional<std::int32_t> MainResidenceEmblem::UploadCommand(std::string_view command) {
+std::optional<std::int32_t> ResidenceEmblem::UploadCommand(std::string_view command) {
   command = Trim(command);
   if (!command.starts_with(CommandStart) || !command.ends_with(CommandEnd) ||
       command.size() < CommandStart.size() + CommandEnd.size())

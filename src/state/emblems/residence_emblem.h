@@ -16,7 +16,7 @@ struct ResidenceEmblemRequest {
 
 // The logo on the flags of a clan's residence. Its steward opens the upload, and the file goes in five parts, each of
 // which the server acknowledges.
-struct MainResidenceEmblem {
+struct ResidenceEmblem {
   static constexpr std::string_view UploadMarker = "QuorrelPersonalHallEmblemV1";
   static constexpr int Side = 256, HeaderBytes = 128, ImageBytes = 65664, ChunkSize = 14336, Parts = 5;
   static constexpr int MaximumHtml = 16384;

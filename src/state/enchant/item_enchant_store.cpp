@@ -6,8 +6,8 @@
 namespace orvessa {
 namespace {
 
-MainItemEnchantResult ReadResult(WireReader& reader) {
-  using Result = MainItemEnchantResult;
+ItemEnchantResult ReadResult(WireReader& reader) {
+  using Result = ItemEnchantResult;
   Result result{reader.D(), reader.D(), reader.Q()};
   const std::int32_t reserved = reader.D();
   Require(reserved == 0 && reader.Q() == 0, "Unsupported item enchant reward fields");
@@ -33,7 +33,7 @@ MainItemEnchantResult ReadResult(WireReader& reader) {
 }  // namespace
 
 Bytes ItemEnchantRequests::Enchant(const ItemEnchantStore& state) {
-  const bool allowed = state.CanEnchant() || state.Pending() == MainItemEnchantPending::Attempt;
+  const bool allowed = state.CanEnchant() || state.Pending() == ItemEnchantPending::Attempt;
   if (!allowed || !state.TargetReady()) throw InvalidOperationError(L::T("Дождитесь проверки предмета сервером"));
   return Item(ItemEnchantRequest::Enchant, state.AcceptedObjectId());
 }
@@ -111,7 +111,7 @@ void ItemEnchantStore::ApplyScrollAnswer(WireReader& reader) {
 void ItemEnchantStore::ApplyFailReward(WireReader& reader) {
   const std::int32_t objectId = reader.D();
   reader.Skip(2 * sizeof(std::int32_t));
-  MainItemEnchantFailReward reward;
+  ItemEnchantFailReward reward;
   const int count = reader.Count(MaximumRewards);
   for (int i = 0; i < count; ++i) {
     const std::int32_t itemId = reader.D(), amount = reader.D();

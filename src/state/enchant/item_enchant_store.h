@@ -21,9 +21,9 @@ struct ItemEnchantOpcode {
   };
 };
 
-enum class MainItemEnchantPending { None, Target, Attempt, Cancel, Scroll };
+enum class ItemEnchantPending { None, Target, Attempt, Cancel, Scroll };
 
-struct MainItemEnchantResult {
+struct ItemEnchantResult {
   enum Code : std::int32_t { Succeeded = 0, Crystallized = 1, CancelledByServer = 2, Vanished = 4, Kept = 10 };
 
   std::int32_t code = 0;
@@ -36,16 +36,16 @@ struct MainItemEnchantResult {
   bool Cancelled() const { return code == CancelledByServer; }
   bool SafeFailure() const { return code == Kept; }
   bool Destroyed() const { return code == Crystallized || code == Vanished; }
-  bool operator==(const MainItemEnchantResult&) const = default;
+  bool operator==(const ItemEnchantResult&) const = default;
 };
 
 // The remains of an item when an attempt on it fails.
-struct MainItemEnchantFailReward {
+struct ItemEnchantFailReward {
   std::int32_t itemId = 0;
   std::int64_t count = 0;
 
   bool Keeps(std::int32_t item) const { return item > 0 && item == itemId && count == 1; }
-  bool operator==(const MainItemEnchantFailReward&) const = default;
+  bool operator==(const ItemEnchantFailReward&) const = default;
 };
 
 // Enchanting of one item: the scroll, the item that the server has accepted for it, and the result. The caller sends a
@@ -82,14 +82,14 @@ class ItemEnchantStore {
   std::int32_t SelectedObjectId() const { return selectedObjectId; }
   std::int32_t AcceptedObjectId() const { return acceptedObjectId; }
   const std::optional<std::int32_t>& ChanceBasisPoints() const { return chance; }
-  MainItemEnchantPending Pending() const { return operation.current; }
-  const std::optional<MainItemEnchantResult>& LastResult() const { return lastResult; }
+  ItemEnchantPending Pending() const { return operation.current; }
+  const std::optional<ItemEnchantResult>& LastResult() const { return lastResult; }
   // True after an unknown outcome: no item can be chosen until a scroll is armed anew or a result arrives.
   bool Uncertain() const { return uncertain; }
   const std::string& Notice() const { return notice; }
   // Both by object id.
   const std::map<std::int32_t, std::int32_t>& Chances() const { return chances; }
-  const std::map<std::int32_t, MainItemEnchantFailReward>& FailRewards() const { return failRewards; }
+  const std::map<std::int32_t, ItemEnchantFailReward>& FailRewards() const { return failRewards; }
   std::int64_t FailRewardRevision() const { return failRewardRevision; }
   // Called when the item's enchantment level has changed.
   void ForgetFailReward(std::int32_t objectId);
@@ -101,7 +101,7 @@ class ItemEnchantStore {
   bool operator==(const ItemEnchantStore&) const = default;
 
  private:
-  using Operation = MainItemEnchantPending;
+  using Operation = ItemEnchantPending;
   struct Scroll {
     std::int32_t objectId = 0, itemId = 0;
     bool operator==(const Scroll&) const = default;
@@ -123,10 +123,10 @@ class ItemEnchantStore {
   std::optional<std::int32_t> chance;
   Outstanding<Operation> operation{AnswerSeconds};
   Scroll pendingScroll;
-  std::optional<MainItemEnchantResult> lastResult;
+  std::optional<ItemEnchantResult> lastResult;
   std::string notice;
   std::map<std::int32_t, std::int32_t> chances;
-  std::map<std::int32_t, MainItemEnchantFailReward> failRewards;
+  std::map<std::int32_t, ItemEnchantFailReward> failRewards;
   std::int64_t scrollRevision = 0, failRewardRevision = 0, revision = 0;
 };
 

@@ -5,8 +5,8 @@
 namespace orvessa {
 namespace {
 
-std::vector<MainMultiEnchantItem> ReadItems(WireReader& reader) {
-  std::vector<MainMultiEnchantItem> items;
+std::vector<MultiEnchantItem> ReadItems(WireReader& reader) {
+  std::vector<MultiEnchantItem> items;
   for (int left = reader.Count(MultiEnchantStore::MaximumRecords); left > 0; --left) {
     items.push_back({ReadId(reader, "Invalid mass enchant identity"), reader.D()});
     Require(items.back().level >= 0, "Invalid mass enchant level");
@@ -19,8 +19,8 @@ void EndUnlessMore(WireReader& reader) {
   if (reader.D() == 0) reader.End();
 }
 
-MainMultiEnchantResult Decode(WireReader& reader) {
-  MainMultiEnchantResult result;
+MultiEnchantResult Decode(WireReader& reader) {
+  MultiEnchantResult result;
   result.ok = reader.C() != 0;
   if (!result.ok) {
     reader.End();
@@ -36,8 +36,7 @@ MainMultiEnchantResult Decode(WireReader& reader) {
   EndUnlessMore(reader);
   // The server does not say which items were destroyed: with as many rewards as failures, it was all of them.
   const bool all = result.rewards.size() == result.failures.size();
-  for (MainMultiEnchantItem& item : result.failures)
-    item.destroyed = !result.rewards.empty() && (all || item.level == 0);
+  for (MultiEnchantItem& item : result.failures) item.destroyed = !result.rewards.empty() && (all || item.level == 0);
   return result;
 }
 
@@ -57,7 +56,7 @@ bool MultiEnchantStore::Apply(ByteSpan packet) {
       break;
     }
     case MultiEnchantOpcode::Result: {
-      MainMultiEnchantResult result = Decode(reader);
+      MultiEnchantResult result = Decode(reader);
       if (!Answers(Operation::Enchant)) break;
       if (!result.ok) notice = L::T("Заточка не выполнена: предметы или свитки изменились.");
       lastResult = std::move(result);

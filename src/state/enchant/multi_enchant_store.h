@@ -25,26 +25,26 @@ struct MultiEnchantRequest {
   enum : int { Start = Extended(0x22C), Check = Extended(0x230), Enchant = Extended(0x231) };
 };
 
-enum class MainMultiEnchantPending { None, Start, Check, Enchant };
+enum class MultiEnchantPending { None, Start, Check, Enchant };
 
-struct MainMultiEnchantItem {
+struct MultiEnchantItem {
   std::int32_t objectId = 0, level = 0;  // after the attempt
   bool destroyed = false;
 
-  bool operator==(const MainMultiEnchantItem&) const = default;
+  bool operator==(const MultiEnchantItem&) const = default;
 };
 
-struct MainMultiEnchantResult {
+struct MultiEnchantResult {
   struct Reward {
     std::int32_t itemId = 0, count = 0;
     bool operator==(const Reward&) const = default;
   };
 
   bool ok = false;  // the server has carried out the round
-  std::vector<MainMultiEnchantItem> successes, failures;
+  std::vector<MultiEnchantItem> successes, failures;
   std::vector<Reward> rewards;  // remains of destroyed items
 
-  bool operator==(const MainMultiEnchantResult&) const = default;
+  bool operator==(const MultiEnchantResult&) const = default;
 };
 
 // Enchanting of many items in one request: a scroll is armed, the list of items is checked, and each gets an attempt.
@@ -64,19 +64,19 @@ class MultiEnchantStore {
   // Ends the outstanding operation as failed; does nothing when there is none.
   void Fail(std::optional<std::string> reason = std::nullopt);
 
-  MainMultiEnchantPending Pending() const { return operation.current; }
+  MultiEnchantPending Pending() const { return operation.current; }
   std::int32_t ScrollObjectId() const { return scrollObjectId; }
   bool StartRefused() const { return startRefused; }
   // Empty while the last check has no answer.
   const std::optional<bool>& CheckOk() const { return checkOk; }
-  const std::optional<MainMultiEnchantResult>& LastResult() const { return lastResult; }
+  const std::optional<MultiEnchantResult>& LastResult() const { return lastResult; }
   const std::string& Notice() const { return notice; }
   std::int64_t Revision() const { return revision; }
 
   bool operator==(const MultiEnchantStore&) const = default;
 
  private:
-  using Operation = MainMultiEnchantPending;
+  using Operation = MultiEnchantPending;
 
   void ApplyStartAnswer(WireReader& reader);
   // Ends the operation `asked`. Returns false when it is not the outstanding one.
@@ -86,7 +86,7 @@ class MultiEnchantStore {
   std::int32_t scrollObjectId = 0, pendingScroll = 0;
   bool startRefused = false;
   std::optional<bool> checkOk;
-  std::optional<MainMultiEnchantResult> lastResult;
+  std::optional<MultiEnchantResult> lastResult;
   std::string notice;
   std::int64_t revision = 0;
 };

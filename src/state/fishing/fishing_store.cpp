@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-using Motion = MainFishingMotion;
+using Motion = FishingMotion;
 
 int Field(WireReader& reader, int highest) {
   const int value = reader.C();
@@ -23,29 +23,29 @@ bool Flag(WireReader& reader) {
   return value;
 }
 
-void Begin(MainFishingActor& actor, Motion motion, double at) {
+void Begin(FishingActor& actor, Motion motion, double at) {
   actor.motion = motion;
   actor.motionSeconds = at;
 }
 
-void ReadCast(WireReader& reader, MainFishingActor& actor, double at) {
+void ReadCast(WireReader& reader, FishingActor& actor, double at) {
   reader.Skip(1);
   actor.bait = WorldPosition::Read(reader);
   Field(reader, 2);
-  actor.outcome = MainFishingOutcome::None;
+  actor.outcome = FishingOutcome::None;
   actor.lineCast = actor.sessionObserved = true;
   Begin(actor, Motion::Cast, at);
 }
 
-void ReadEnd(WireReader& reader, MainFishingActor& actor, double at) {
-  using enum MainFishingOutcome;
+void ReadEnd(WireReader& reader, FishingActor& actor, double at) {
+  using enum FishingOutcome;
   actor.outcome = std::array{Lost, Caught, Stopped}[Field(reader, 2)];
   actor.lineCast = false;
   if (actor.outcome == Stopped) actor.sessionObserved = false;
   Begin(actor, Motion::End, at);
 }
 
-void ReadFight(WireReader& reader, MainFishingActor& actor, bool update, double at) {
+void ReadFight(WireReader& reader, FishingActor& actor, bool update, double at) {
   actor.timeSeconds = reader.D();
   actor.fishHp = reader.D();
   Require(actor.timeSeconds >= 0 && actor.fishHp >= 0, "Invalid fishing combat values");
@@ -56,7 +56,7 @@ void ReadFight(WireReader& reader, MainFishingActor& actor, bool update, double 
   Flag(reader);
 }
 
-void ReadLine(WireReader& reader, MainFishingActor& actor, double at) {
+void ReadLine(WireReader& reader, FishingActor& actor, double at) {
   const bool cast = Flag(reader);
   actor.bait = WorldPosition::Read(reader);
   if (cast && !actor.lineCast) Begin(actor, Motion::Wait, at);
@@ -83,8 +83,8 @@ bool FishingStore::Apply(ByteSpan packet, std::int32_t playerId, double ageSecon
   }
 
   const std::int32_t id = ReadId(reader, "Invalid fishing actor");
-  const MainFishingActor* known = Actor(id);
-  MainFishingActor next = known ? *known : MainFishingActor{.objectId = id};
+  const FishingActor* known = Actor(id);
+  FishingActor next = known ? *known : FishingActor{.objectId = id};
   switch (key) {
     case Opcode::LineCast: ReadCast(reader, next, at); break;
     case Opcode::Ended: ReadEnd(reader, next, at); break;
@@ -110,7 +110,7 @@ void FishingStore::CheckWater(WireReader& reader, std::int32_t playerId, double 
     ++own->second.revision;
 }
 
-const MainFishingActor* FishingStore::Actor(std::int32_t id) const {
+const FishingActor* FishingStore::Actor(std::int32_t id) const {
   const auto found = actors.find(id);
   return found == actors.end() ? nullptr : &found->second;
 }

@@ -24,8 +24,8 @@ struct FishingRequests {
   static Bytes AutoFish(bool start);
 };
 
-enum class MainFishingOutcome { None, Lost, Caught, Stopped };
-enum class MainFishingMotion { Cast, Wait, Reel, Pump, End };
+enum class FishingOutcome { None, Lost, Caught, Stopped };
+enum class FishingMotion { Cast, Wait, Reel, Pump, End };
 
 // The server's answer whether the own character can fish where he stands.
 struct FishingWaterProbe {
@@ -38,18 +38,18 @@ struct FishingWaterProbe {
   double observedSeconds = 0;
 };
 
-struct MainFishingActor {
+struct FishingActor {
   std::int32_t objectId = 0;
   bool lineCast = false;
   bool sessionObserved = false;  // true from the start of his fishing until he stops
   WorldPosition bait{};
-  MainFishingOutcome outcome = MainFishingOutcome::None;  // outcome of the last attempt
-  MainFishingMotion motion = MainFishingMotion::Cast;
+  FishingOutcome outcome = FishingOutcome::None;  // outcome of the last attempt
+  FishingMotion motion = FishingMotion::Cast;
   std::int32_t timeSeconds = 0, fishHp = 0;  // of the fight
   double motionSeconds = 0;                  // when the motion began
   std::int64_t revision = 0;
 
-  bool operator==(const MainFishingActor&) const = default;
+  bool operator==(const FishingActor&) const = default;
 };
 
 // The characters that fish, as reported by the server.
@@ -67,7 +67,7 @@ class FishingStore {
 
   double Now() const { return clock->Now(); }
   // Returns null for a character that does not fish. The pointer is valid until the next change.
-  const MainFishingActor* Actor(std::int32_t id) const;
+  const FishingActor* Actor(std::int32_t id) const;
   bool IsEmpty() const { return actors.empty(); }
   const FishingWaterProbe& WaterProbe() const { return water; }
   bool AtFishingWater() const { return water.eligible && water.Current(Now()); }
@@ -81,7 +81,7 @@ class FishingStore {
   void CheckWater(WireReader& reader, std::int32_t playerId, double at);
 
   const Clock* clock;
-  std::unordered_map<std::int32_t, MainFishingActor> actors;
+  std::unordered_map<std::int32_t, FishingActor> actors;
   FishingWaterProbe water;
   std::int64_t revision = 0, ownLineRevision = 0;
 };

@@ -17,13 +17,13 @@ struct FreightRequests {
     RequireArgument(recipientId >= 1, "recipientId");
     return BeginRequest(FreightRequest::Items).D(recipientId).Bytes();
   }
-  static Bytes Send(std::int32_t recipientId, std::span<const MainFreightSelection> items) {
+  static Bytes Send(std::int32_t recipientId, std::span<const FreightSelection> items) {
     RequireArgument(recipientId >= 1, "recipientId");
     if (!Between(std::ssize(items), 1, FreightStore::MaximumItems))
       throw ArgumentError("Invalid freight selection", "items");
     WireWriter writer = BeginRequest(FreightRequest::Send).D(recipientId).D(int(items.size()));
     std::set<std::int32_t> seen;
-    for (const MainFreightSelection& item : items) {
+    for (const FreightSelection& item : items) {
       if (item.objectId < 1 || item.count < 1 || !seen.insert(item.objectId).second)
         throw ArgumentError("Invalid freight item", "items");
       writer.D(item.objectId).Q(item.count);

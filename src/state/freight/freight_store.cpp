@@ -27,10 +27,10 @@ bool FreightStore::Apply(ByteSpan packet) {
 }
 
 void FreightStore::ApplyRecipients(WireReader& reader) {
-  std::vector<MainFreightRecipient> next;
+  std::vector<FreightRecipient> next;
   std::set<std::int32_t> seen;
   for (int left = reader.Count(MaximumRecipients); left > 0; --left) {
-    const MainFreightRecipient recipient{reader.D(), reader.S(NameLength)};
+    const FreightRecipient recipient{reader.D(), reader.S(NameLength)};
     Require(recipient.objectId >= 1 && !recipient.name.empty() && seen.insert(recipient.objectId).second,
             "Invalid freight recipient");
     next.push_back(recipient);
@@ -88,8 +88,8 @@ void FreightStore::Clear() {
   ++revision;
 }
 
-const MainFreightRecipient* FreightStore::FindRecipient(std::int32_t id) const {
-  const auto found = std::ranges::find(recipients, id, &MainFreightRecipient::objectId);
+const FreightRecipient* FreightStore::FindRecipient(std::int32_t id) const {
+  const auto found = std::ranges::find(recipients, id, &FreightRecipient::objectId);
   return found == recipients.end() ? nullptr : &*found;
 }
 
@@ -120,8 +120,8 @@ std::int64_t FreightStore::Selected(std::int32_t objectId) const {
   return found == selected.end() ? 0 : found->second;
 }
 
-std::vector<MainFreightSelection> FreightStore::Selection() const {
-  std::vector<MainFreightSelection> freight;
+std::vector<FreightSelection> FreightStore::Selection() const {
+  std::vector<FreightSelection> freight;
   for (const InventoryItem& item : available) {
     if (const std::int64_t count = Selected(item.objectId); count > 0) freight.push_back({item.objectId, count});
   }

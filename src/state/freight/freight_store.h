@@ -16,18 +16,18 @@ struct FreightOpcode {
 enum class FreightView { None, Recipients, Items };
 enum class FreightOperation { None, LoadItems, Send };
 
-struct MainFreightRecipient {
+struct FreightRecipient {
   std::int32_t objectId = 0;
   std::string name;
 
-  bool operator==(const MainFreightRecipient&) const = default;
+  bool operator==(const FreightRecipient&) const = default;
 };
 
-struct MainFreightSelection {
+struct FreightSelection {
   std::int32_t objectId = 0;
   std::int64_t count = 0;
 
-  bool operator==(const MainFreightSelection&) const = default;
+  bool operator==(const FreightSelection&) const = default;
 };
 
 // Items that are sent to another character of the same account. The server does not confirm their arrival.
@@ -57,13 +57,13 @@ class FreightStore {
   bool ListReady() const { return listReady; }
   std::int64_t Ostra() const { return ostra; }
   std::int32_t RecipientId() const { return recipientId; }
-  const std::vector<MainFreightRecipient>& Recipients() const { return recipients; }
-  const MainFreightRecipient* FindRecipient(std::int32_t id) const;
+  const std::vector<FreightRecipient>& Recipients() const { return recipients; }
+  const FreightRecipient* FindRecipient(std::int32_t id) const;
   const std::vector<InventoryItem>& Available() const { return available; }
   // Returns 0 for an item that is not in the freight.
   std::int64_t Selected(std::int32_t objectId) const;
   // Returns the freight in the order of Available().
-  std::vector<MainFreightSelection> Selection() const;
+  std::vector<FreightSelection> Selection() const;
   const std::string& Notice() const { return notice; }
   std::int64_t Revision() const { return revision; }
 
@@ -83,7 +83,7 @@ class FreightStore {
   bool listReady = false;
   std::int64_t ostra = 0;
   std::int32_t recipientId = 0;
-  std::vector<MainFreightRecipient> recipients;
+  std::vector<FreightRecipient> recipients;
   std::vector<InventoryItem> available;
   std::map<std::int32_t, std::int64_t> selected;  // counts by object id
   int pendingTotal = NoTotal;                     // number of items that a header has announced

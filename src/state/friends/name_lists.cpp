@@ -79,10 +79,10 @@ void ContactsStore::Reset() {
   revision = next;
 }
 
-MainFriendMessage MainFriendMessage::Decode(ByteSpan packet) {
+FriendMessage FriendMessage::Decode(ByteSpan packet) {
   Require(PacketKey(packet) == RelationOpcode::FriendMessage, "OVFriendSay opcode required");
   WireReader reader = BodyOf(packet);
-  MainFriendMessage message{reader.D(), reader.S(NameLimit), reader.S(NameLimit), reader.S(MessageLimit)};
+  FriendMessage message{reader.D(), reader.S(NameLimit), reader.S(NameLimit), reader.S(MessageLimit)};
   reader.End();
   Require(message.failure >= 0 && !IsBlank(message.sender), "Invalid friend message");
   return message;

@@ -65,11 +65,11 @@ class ContactsStore {
 };
 
 // A message from a friend or, with a `failure`, the notice that he does not accept the character's messages.
-struct MainFriendMessage {
+struct FriendMessage {
   std::int32_t failure = 0;
   std::string receiver, sender, text;
 
-  static MainFriendMessage Decode(ByteSpan packet);
+  static FriendMessage Decode(ByteSpan packet);
 };
 
 }  // namespace orvessa

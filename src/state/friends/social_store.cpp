@@ -14,40 +14,39 @@ constexpr std::int32_t AddAction = 1, RemoveAction = 3;
 constexpr std::size_t VehiclePositionSize = 21;
 
 // Reads the fields with which every packet about one friend begins.
-MainFriend ReadFriendHead(WireReader& reader) {
-  MainFriend entry{.id = reader.D(), .name = reader.S(SocialTextLimit), .online = SocialFlag(reader.D())};
+Friend ReadFriendHead(WireReader& reader) {
+  Friend entry{.id = reader.D(), .name = reader.S(SocialTextLimit), .online = SocialFlag(reader.D())};
   entry.worldId = reader.D();
   return entry;
 }
 
-MainFriend ReadShortFriend(WireReader& reader) {
-  MainFriend entry = ReadFriendHead(reader);
+Friend ReadShortFriend(WireReader& reader) {
+  Friend entry = ReadFriendHead(reader);
   entry.classId = reader.D();
   entry.level = reader.D();
   return entry;
 }
 
-MainFriend ReadFullFriend(WireReader& reader) {
-  MainFriend entry = ReadFriendHead(reader);
+Friend ReadFullFriend(WireReader& reader) {
+  Friend entry = ReadFriendHead(reader);
   entry.level = reader.D();
   entry.classId = reader.D();
   Require(reader.H() == 0, "Unsupported friend trailer");
   return entry;
 }
 
-bool IsValid(const MainFriend& entry) {
+bool IsValid(const Friend& entry) {
   return entry.id >= 1 && entry.worldId >= 0 && Between(entry.level, 0, MaximumLevel);
 }
 
 // Returns `friends` without the one of this name and id. An `id` of 0 matches any.
 FriendMap Without(FriendMap friends, std::string_view name, std::int32_t id) {
-  friends.RemoveIf([&](std::int32_t key, const MainFriend& entry) {
-    return EqualsNoCase(entry.name, name) && (id == 0 || key == id);
-  });
+  friends.RemoveIf(
+      [&](std::int32_t key, const Friend& entry) { return EqualsNoCase(entry.name, name) && (id == 0 || key == id); });
   return friends;
 }
 
-FriendMap With(FriendMap friends, const MainFriend& entry) {
+FriendMap With(FriendMap friends, const Friend& entry) {
   friends.Set(entry.id, entry);
   Require(friends.size() <= SocialStore::MaximumFriends, "Friend count exceeds limit");
   return friends;
@@ -96,7 +95,7 @@ bool SocialStore::Apply(ByteSpan packet) {
 void SocialStore::ApplyFriendList(WireReader& reader, bool full) {
   FriendMap next;
   for (int left = reader.Count(MaximumFriends); left > 0; --left) {
-    const MainFriend entry = full ? ReadFullFriend(reader) : ReadShortFriend(reader);
+    const Friend entry = full ? ReadFullFriend(reader) : ReadShortFriend(reader);
     Require(IsValid(entry) && next.Add(entry.id, entry), "Invalid friend record");
   }
   reader.End();
@@ -105,7 +104,7 @@ void SocialStore::ApplyFriendList(WireReader& reader, bool full) {
 
 void SocialStore::ApplyFriendAdded(WireReader& reader) {
   const bool accepted = SocialFlag(reader.D());
-  const MainFriend entry = ReadFullFriend(reader);
+  const Friend entry = ReadFullFriend(reader);
   reader.End();
   if (accepted) {
     Require(IsValid(entry), "Invalid added friend");
@@ -140,7 +139,7 @@ void SocialStore::ApplyFriendStatus(WireReader& reader) {
 
 void SocialStore::ApplyFriendDelta(WireReader& reader) {
   const std::int32_t action = reader.D();
-  MainFriend entry = ReadFriendHead(reader);
+  Friend entry = ReadFriendHead(reader);
   reader.End();
   const bool placed = entry.online ? entry.id != 0 && entry.worldId == entry.id : entry.worldId == 0;
   Require((action == AddAction || action == RemoveAction) && entry.id >= 0 && !entry.name.empty() && placed,
@@ -149,7 +148,7 @@ void SocialStore::ApplyFriendDelta(WireReader& reader) {
     Publish(Without(*friends, entry.name, entry.id));
   } else {
     Require(entry.id != 0, "Invalid added friend identity");
-    if (const MainFriend* known = friends->Find(entry.id)) {
+    if (const Friend* known = friends->Find(entry.id)) {
       Require(EqualsNoCase(known->name, entry.name), "Friend identity changed");
       entry.level = known->level;
       entry.classId = known->classId;
@@ -169,25 +168,25 @@ void SocialStore::ApplyFriendInvitation(WireReader& reader) {
 void SocialStore::ApplyQuests(WireReader& reader) {
   const int count = reader.H();
   Require(count <= MaximumQuests, "Quest count exceeds frame budget");
-  std::vector<MainQuest> next;
+  std::vector<Quest> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
-    const MainQuest& quest = next.emplace_back(MainQuest{reader.D(), reader.D()});
+    const Quest& quest = next.emplace_back(Quest{reader.D(), reader.D()});
     Require(quest.id >= 1 && seen.insert(quest.id).second, "Invalid quest record");
   }
   const ByteSpan mask = reader.View(int(completedQuestMask.size()));
   reader.End();
-  quests = std::make_shared<const std::vector<MainQuest>>(std::move(next));
+  quests = std::make_shared<const std::vector<Quest>>(std::move(next));
   std::ranges::copy(mask, completedQuestMask.begin());
 }
 
 void SocialStore::ApplyClanInvitation(WireReader& reader) {
-  MainClanInvitation invitation{reader.D(), reader.S(SocialTextLimit), reader.S(SocialTextLimit)};
+  ClanInvitation invitation{reader.D(), reader.S(SocialTextLimit), reader.S(SocialTextLimit)};
   Require(reader.D() == 0 && reader.S(SocialTextLimit).empty(), "Unsupported clan invitation trailer");
   reader.End();
   Require(invitation.inviterId >= 1 && !IsBlank(invitation.inviterName) && !IsBlank(invitation.clanName),
           "Invalid clan invitation");
-  clanInvitation.Offer(std::make_shared<const MainClanInvitation>(std::move(invitation)));
+  clanInvitation.Offer(std::make_shared<const ClanInvitation>(std::move(invitation)));
 }
 
 void SocialStore::ApplyClanJoined(WireReader& reader) {
@@ -202,7 +201,7 @@ void SocialStore::Publish(FriendMap next) { friends = std::make_shared<const Fri
 void SocialStore::Reset() {
   Publish({});
   friendInviter.reset();
-  quests = std::make_shared<const std::vector<MainQuest>>();
+  quests = std::make_shared<const std::vector<Quest>>();
   completedQuestMask = {};
   own = {};
   clanInvitation.Reset();

@@ -34,16 +34,16 @@ struct SocialOpcode {
   };
 };
 
-struct MainFriend {
+struct Friend {
   std::int32_t id = 0;
   std::int32_t worldId = 0;  // the object id; 0 while offline
   std::int32_t level = 0, classId = 0;
   std::string name;
   bool online = false;
 
-  bool operator==(const MainFriend&) const = default;
+  bool operator==(const Friend&) const = default;
 };
-using FriendMap = OrderedMap<std::int32_t, MainFriend>;
+using FriendMap = OrderedMap<std::int32_t, Friend>;
 
 // What a packet has said about one friendship.
 struct FriendNews {
@@ -55,7 +55,7 @@ struct FriendNews {
   bool operator==(const FriendNews&) const = default;
 };
 
-struct MainQuest {
+struct Quest {
   std::int32_t id = 0, flags = 0;
 };
 
@@ -76,22 +76,22 @@ class SocialStore {
   const std::optional<std::string>& FriendInviter() const { return friendInviter; }
   // Returns the news of the last packet FriendAdded, FriendRemoved or FriendDelta.
   const FriendNews& LastFriendNews() const { return friendNews; }
-  const Snapshot<std::vector<MainQuest>>& Quests() const { return quests; }
+  const Snapshot<std::vector<Quest>>& Quests() const { return quests; }
   const QuestMask& CompletedQuestMask() const { return completedQuestMask; }
 
   std::int32_t ClanId() const { return own.clanId; }
   bool ClanMembershipKnown() const { return own.membershipKnown; }
   // The player's clan. Until the server has reported his membership, the clan that his character displays.
   std::int32_t OwnClanId(const WorldState& world) const;
-  const Snapshot<MainClan>& Clan() const { return own.clan; }
+  const Snapshot<Clan>& Clan() const { return own.clan; }
   const Snapshot<ClanUnitMap>& ClanUnits() const { return own.units; }
-  const std::optional<MainPledgeInfo>& ClanIdentity() const { return own.identity; }
-  const std::optional<MainClanOverview>& ClanOverview() const { return own.overview; }
+  const std::optional<PledgeInfo>& ClanIdentity() const { return own.identity; }
+  const std::optional<ClanOverview>& ClanOverview() const { return own.overview; }
 
   // Looked-up clans. PledgeInfo returns null for an unknown clan; the pointer is valid until the next packet.
   const Snapshot<PledgeInfoMap>& PledgeInfos() const { return own.pledgeInfos; }
-  const MainPledgeInfo* PledgeInfo(std::int32_t serverId, std::int32_t id) const {
-    return own.pledgeInfos->Find(MainPledgeInfo::KeyOf(serverId, id));
+  const PledgeInfo* PledgeInfo(std::int32_t serverId, std::int32_t id) const {
+    return own.pledgeInfos->Find(PledgeInfo::KeyOf(serverId, id));
   }
   const std::string* PledgeName(std::int32_t clanId) const { return own.pledgeNames.Find(clanId); }
 
@@ -115,7 +115,7 @@ class SocialStore {
   Snapshot<FriendMap> friends = std::make_shared<const FriendMap>();
   std::optional<std::string> friendInviter;
   FriendNews friendNews;
-  Snapshot<std::vector<MainQuest>> quests = std::make_shared<const std::vector<MainQuest>>();
+  Snapshot<std::vector<Quest>> quests = std::make_shared<const std::vector<Quest>>();
   QuestMask completedQuestMask{};
   OwnClan own;
   std::int64_t revision = 0;

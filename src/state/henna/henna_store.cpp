@@ -18,8 +18,8 @@ constexpr CodedText Refusals[] = {{MessageId::NotEnoughMoney, L::N("Недост
 
 bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid henna availability"); }
 
-MainHennaOffer ReadOffer(WireReader& reader, const char* rule) {
-  const MainHennaOffer offer{reader.D(), reader.D(), reader.Q(), reader.Q(), ReadFlag(reader)};
+HennaOffer ReadOffer(WireReader& reader, const char* rule) {
+  const HennaOffer offer{reader.D(), reader.D(), reader.Q(), reader.Q(), ReadFlag(reader)};
   Require(offer.symbolId >= 1 && offer.itemId >= 1 && offer.count >= 1 && offer.price >= 0, rule);
   return offer;
 }
@@ -42,7 +42,7 @@ void HennaStore::ApplyDrawList(WireReader& reader) {
   const std::int64_t money = reader.Q();
   const int slots = reader.D(), count = reader.Count(MaximumOffers);
   Require(money >= 0 && Between(slots, 0, SlotCount), "Invalid henna list");
-  std::vector<MainHennaOffer> next;
+  std::vector<HennaOffer> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     next.push_back(ReadOffer(reader, "Invalid permanent henna offer"));
@@ -59,7 +59,7 @@ void HennaStore::ApplyDrawList(WireReader& reader) {
 }
 
 void HennaStore::ApplyDetails(WireReader& reader, bool removal) {
-  MainHennaDetails next{ReadOffer(reader, "Invalid henna details"), reader.Q(), removal};
+  HennaDetails next{ReadOffer(reader, "Invalid henna details"), reader.Q(), removal};
   Require(next.ostra >= 0, "Invalid henna details");
   for (const std::string_view name : StatNames) {
     next.stats.push_back({name, reader.D(), reader.H()});
@@ -72,7 +72,7 @@ void HennaStore::ApplyDetails(WireReader& reader, bool removal) {
   if (Pending() && !awaited) return;
   Show(removal ? HennaView::RemoveInfo : HennaView::DrawInfo);
   ostra = next.ostra;
-  if (const auto listed = std::ranges::find(offers, next.offer.symbolId, &MainHennaOffer::symbolId);
+  if (const auto listed = std::ranges::find(offers, next.offer.symbolId, &HennaOffer::symbolId);
       !removal && listed != offers.end())
     *listed = next.offer;  // the newer terms
   details = std::move(next);
@@ -85,11 +85,11 @@ void HennaStore::ApplyInstalled(WireReader& reader) {
     ++revision;
     return;
   }
-  std::vector<MainHennaStat> totals;
+  std::vector<HennaStat> totals;
   for (const std::string_view name : StatNames) totals.push_back({name, 0, std::int16_t(reader.H())});
-  std::vector<MainInstalledHenna> symbols(reader.Count(SlotCount));
+  std::vector<InstalledHenna> symbols(reader.Count(SlotCount));
   Require(reader.Count(SlotCount) == std::ssize(symbols), "Invalid installed henna count");
-  for (MainInstalledHenna& symbol : symbols) {
+  for (InstalledHenna& symbol : symbols) {
     symbol = {reader.D(), ReadFlag(reader)};
     Require(symbol.symbolId >= 1, "Invalid installed henna");
   }
@@ -118,11 +118,11 @@ void HennaStore::Show(HennaView next, std::string text) {
 }
 
 int HennaStore::CountInstalled(std::int32_t symbolId) const {
-  return int(std::ranges::count(installed, symbolId, &MainInstalledHenna::symbolId));
+  return int(std::ranges::count(installed, symbolId, &InstalledHenna::symbolId));
 }
 
-const MainHennaOffer* HennaStore::FindOffer(std::int32_t symbolId) const {
-  const auto found = std::ranges::find(offers, symbolId, &MainHennaOffer::symbolId);
+const HennaOffer* HennaStore::FindOffer(std::int32_t symbolId) const {
+  const auto found = std::ranges::find(offers, symbolId, &HennaOffer::symbolId);
   return found == offers.end() ? nullptr : &*found;
 }
 
@@ -159,7 +159,7 @@ void HennaStore::Fail(std::optional<std::string> reason) {
   ++revision;
 }
 
-void HennaStore::ServerMessage(const MainSystemMessage& message) {
+void HennaStore::ServerMessage(const SystemMessage& message) {
   if (auto text = AnswerText(Refusals, message.id)) Fail(std::move(text));
 }
 

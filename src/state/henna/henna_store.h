@@ -19,36 +19,36 @@ enum class HennaView { None, DrawList, DrawInfo, RemoveList, RemoveInfo };
 enum class HennaOperation { None, Details, Draw };
 
 // A symbol and its cost: a number of one dye, and a price.
-struct MainHennaOffer {
+struct HennaOffer {
   std::int32_t symbolId = 0, itemId = 0;
   std::int64_t count = 0, price = 0;
   bool eligible = false;  // for the character's class
 
-  bool operator==(const MainHennaOffer&) const = default;
+  bool operator==(const HennaOffer&) const = default;
 };
 
-struct MainHennaStat {
+struct HennaStat {
   std::string_view name;
   std::int32_t current = 0, result = 0;
 
   std::int32_t Delta() const { return result - current; }
-  bool operator==(const MainHennaStat&) const = default;
+  bool operator==(const HennaStat&) const = default;
 };
 
-struct MainHennaDetails {
-  MainHennaOffer offer;
+struct HennaDetails {
+  HennaOffer offer;
   std::int64_t ostra = 0;
   bool removal = false;
-  std::vector<MainHennaStat> stats;
+  std::vector<HennaStat> stats;
 
-  bool operator==(const MainHennaDetails&) const = default;
+  bool operator==(const HennaDetails&) const = default;
 };
 
-struct MainInstalledHenna {
+struct InstalledHenna {
   std::int32_t symbolId = 0;
   bool active = false;  // it works for the character's class
 
-  bool operator==(const MainInstalledHenna&) const = default;
+  bool operator==(const InstalledHenna&) const = default;
 };
 
 // Symbols that are drawn on the character and change its attributes. The caller sends a request when its Begin function
@@ -67,7 +67,7 @@ class HennaStore {
   // Observe, Fail and ServerMessage may end the outstanding operation; they do nothing when there is none.
   void Observe(double now);
   void Fail(std::optional<std::string> reason = std::nullopt);
-  void ServerMessage(const MainSystemMessage& message);
+  void ServerMessage(const SystemMessage& message);
   void ShowList();
   void Reset();
 
@@ -76,12 +76,12 @@ class HennaStore {
   bool Pending() const { return operation.Pending(); }
   // False also after a drawing without an answer, which may have been paid for, until the server reports more.
   bool CanBegin() const { return !Pending() && !uncertain; }
-  const std::vector<MainHennaOffer>& Offers() const { return offers; }
-  const MainHennaOffer* FindOffer(std::int32_t symbolId) const;
-  const std::vector<MainInstalledHenna>& Installed() const { return installed; }
+  const std::vector<HennaOffer>& Offers() const { return offers; }
+  const HennaOffer* FindOffer(std::int32_t symbolId) const;
+  const std::vector<InstalledHenna>& Installed() const { return installed; }
   bool InstalledKnown() const { return installedKnown; }
-  const std::vector<MainHennaStat>& Bonuses() const { return bonuses; }  // the totals, in `result`
-  const std::optional<MainHennaDetails>& Details() const { return details; }
+  const std::vector<HennaStat>& Bonuses() const { return bonuses; }  // the totals, in `result`
+  const std::optional<HennaDetails>& Details() const { return details; }
   bool ShowsDrawDetailsOf(std::int32_t symbolId) const {
     return details && !details->removal && details->offer.symbolId == symbolId;
   }
@@ -112,10 +112,10 @@ class HennaStore {
   HennaView view = HennaView::None;
   Outstanding<HennaOperation> operation{AnswerSeconds};
   Expected expected;
-  std::vector<MainHennaOffer> offers;
-  std::vector<MainInstalledHenna> installed;
-  std::vector<MainHennaStat> bonuses;
-  std::optional<MainHennaDetails> details;
+  std::vector<HennaOffer> offers;
+  std::vector<InstalledHenna> installed;
+  std::vector<HennaStat> bonuses;
+  std::optional<HennaDetails> details;
   bool installedKnown = false, uncertain = false;
   int maximumSlots = 0;
   std::int64_t ostra = 0;

@@ -24,12 +24,12 @@ Bytes Register(const KnownShortcut& shortcut, std::int32_t place, std::int32_t p
 
 }  // namespace
 
-bool MainAutoPlaySettings::IsValid() const {
+bool AutoPlaySettings::IsValid() const {
   return targetMode <= LastTargetMode && Between(potionPercent, 0, 100) && Between(petPotionPercent, 0, 100);
 }
 
-MainAutoPlaySettings MainAutoPlaySettings::WithActive(bool value) const {
-  MainAutoPlaySettings copy = *this;
+AutoPlaySettings AutoPlaySettings::WithActive(bool value) const {
+  AutoPlaySettings copy = *this;
   copy.active = value;
   return copy;
 }
@@ -38,7 +38,7 @@ bool AutomationStore::Apply(ByteSpan packet) {
   if (WirePacket::Opcode(packet) != WirePacket::ServerExtended) return false;
   WireReader reader = BodyOf(packet);
   if (PacketKey(packet) != InventoryOpcode::AutoPlaySettings) return false;
-  MainAutoPlaySettings next;
+  AutoPlaySettings next;
   next.options = reader.H();
   next.active = ReadBoolean(reader);
   next.pickup = ReadBoolean(reader);
@@ -62,7 +62,7 @@ void AutomationStore::Reset() {
   ++revision;
 }
 
-Bytes AutomationRequests::AutoPlay(const MainAutoPlaySettings& settings) {
+Bytes AutomationRequests::AutoPlay(const AutoPlaySettings& settings) {
   RequireArgument(settings.IsValid(), "targetMode");
   WireWriter writer = BeginRequest(InventoryRequestOpcode::AutoPlay);
   writer.H(settings.options).C(settings.active).C(settings.pickup).H(settings.targetMode).C(settings.shortRange);

@@ -8,7 +8,7 @@
 namespace orvessa {
 
 // Settings for the server's automatic play of the character.
-struct MainAutoPlaySettings {
+struct AutoPlaySettings {
   std::uint16_t options = 0;  // returned to the server unchanged
   bool active = false, pickup = false;
   std::uint16_t targetMode = 1;  // 0 to 4
@@ -18,8 +18,8 @@ struct MainAutoPlaySettings {
   std::uint8_t macroIndex = 0;
 
   bool IsValid() const;
-  MainAutoPlaySettings WithActive(bool value) const;
-  bool operator==(const MainAutoPlaySettings&) const = default;
+  AutoPlaySettings WithActive(bool value) const;
+  bool operator==(const AutoPlaySettings&) const = default;
 };
 
 // The settings that the server has last confirmed.
@@ -28,14 +28,14 @@ class AutomationStore {
   bool Apply(ByteSpan packet);
   void Reset();
 
-  const MainAutoPlaySettings& Settings() const { return settings; }
+  const AutoPlaySettings& Settings() const { return settings; }
   bool HasSettings() const { return hasSettings; }
   std::int64_t Revision() const { return revision; }
 
   bool operator==(const AutomationStore&) const = default;
 
  private:
-  MainAutoPlaySettings settings;
+  AutoPlaySettings settings;
   bool hasSettings = false;
   std::int64_t revision = 0;
 };
@@ -44,7 +44,7 @@ struct AutomationRequests {
   // The page of shortcuts from which the server hunts.
   static constexpr std::int32_t HuntPage = 22, HuntSlots = KnownShortcut::PageSize, HuntFirst = HuntPage * HuntSlots;
 
-  static Bytes AutoPlay(const MainAutoPlaySettings& settings);
+  static Bytes AutoPlay(const AutoPlaySettings& settings);
   // `position` may be -1.
   static Bytes ShortcutAutoUse(std::int32_t position, bool active);
   // Both accept skills and actions only.

@@ -165,8 +165,8 @@ class Compiler {
 
 }  // namespace
 
-std::vector<MacroStep> MainMacroPlan::Compile(const GameMacro& macro, const InventorySkillsStore& state,
-                                              const MacroSurroundings& surroundings) {
+std::vector<MacroStep> MacroPlan::Compile(const GameMacro& macro, const InventorySkillsStore& state,
+                                          const MacroSurroundings& surroundings) {
   if (!Between(macro.commands.size(), 1, GameMacro::MaximumCommands)) {
     Refuse(L::T("Макрос должен содержать от 1 до 20 строк"));
   }

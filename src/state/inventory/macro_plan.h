@@ -32,7 +32,7 @@ struct MacroSurroundings {
   std::function<bool(std::int32_t actionId)> actionSupported{};
 };
 
-struct MainMacroPlan {
+struct MacroPlan {
   // Checks every line against what is known now. Throws an ArgumentError whose message is for the player.
   static std::vector<MacroStep> Compile(const GameMacro& macro, const InventorySkillsStore& state,
                                         const MacroSurroundings& surroundings = {});

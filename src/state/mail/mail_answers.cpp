@@ -41,8 +41,8 @@ std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
   switch (mutation) {
     case MailOperation::DeleteInbox:
     case MailOperation::DeleteOutbox:
-    case MailOperation::CancelSent: return MainMailChange::Gone;
-    case MailOperation::Reject: return MainMailChange::Rejected;
+    case MailOperation::CancelSent: return MailChange::Gone;
+    case MailOperation::Reject: return MailChange::Rejected;
     default: return std::nullopt;
   }
 }
@@ -50,7 +50,7 @@ std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
 }  // namespace
 
 bool MailStore::Apply(ByteSpan packet, double now) {
-  std::optional<MainMailPacket> mail = MainMailCodec::TryDecode(packet);
+  std::optional<MailPacket> mail = MailCodec::TryDecode(packet);
   if (!mail) return false;
   if (mail->kind == MailEvent::Items && mail->part == 2 && Operation() == MailOperation::Items)
     Require(announcedItems == mail->count, "Post item total changed or header missing");
@@ -80,7 +80,7 @@ bool MailStore::WasLate(MailOperation read) {
   return true;
 }
 
-void MailStore::ApplyBoard(MainMailPacket mail, double now) {
+void MailStore::ApplyBoard(MailPacket mail, double now) {
   const bool inbox = mail.board == MailBoard::Inbox;
   const MailOperation read = inbox ? MailOperation::Inbox : MailOperation::Outbox;
   if (WasLate(read)) {
@@ -92,14 +92,14 @@ void MailStore::ApplyBoard(MainMailPacket mail, double now) {
 
   if (inbox) {
     std::set<std::int32_t> listed;
-    for (const MainMailEntry& entry : mail.entries) listed.insert(entry.id);
-    std::erase_if(mail.entries, [this](const MainMailEntry& entry) { return removedInboxIds.contains(entry.id); });
+    for (const MailEntry& entry : mail.entries) listed.insert(entry.id);
+    std::erase_if(mail.entries, [this](const MailEntry& entry) { return removedInboxIds.contains(entry.id); });
     std::erase_if(removedInboxIds, [&listed](std::int32_t id) { return !listed.contains(id); });
     feesKnown = true;
     messageFee = mail.messageFee;
     slotFee = mail.slotFee;
   }
-  std::ranges::sort(mail.entries, std::greater(), &MainMailEntry::id);
+  std::ranges::sort(mail.entries, std::greater(), &MailEntry::id);
   Of(mail.board) = {std::move(mail.entries), true};
   clockSetAt = now;
   clockSeconds = serverTime = mail.serverTime;
@@ -123,7 +123,7 @@ void MailStore::ApplyBoard(MainMailPacket mail, double now) {
   ++revision;
 }
 
-void MailStore::ApplyDetails(MainMailPacket mail) {
+void MailStore::ApplyDetails(MailPacket mail) {
   abandonedDetails.erase({mail.board, mail.details.id});
   const bool inbox = mail.board == MailBoard::Inbox;
   const MailOperation read = inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
@@ -136,7 +136,7 @@ void MailStore::ApplyDetails(MainMailPacket mail) {
   ++revision;
 }
 
-void MailStore::ApplyItems(MainMailPacket mail) {
+void MailStore::ApplyItems(MailPacket mail) {
   const bool last = mail.part == 2;
   if (IsBlocked(MailOperation::Items)) {
     if (last) WasLate(MailOperation::Items);
@@ -156,7 +156,7 @@ void MailStore::ApplyItems(MainMailPacket mail) {
   ++revision;
 }
 
-void MailStore::ApplyFee(const MainMailPacket& mail) {
+void MailStore::ApplyFee(const MailPacket& mail) {
   if (WasLate(MailOperation::Fee) || Operation() != MailOperation::Fee) return;
   operation.End();
   if (active && itemsReady && quotedSelection == selectionRevision) {
@@ -194,15 +194,15 @@ void MailStore::ApplySent(bool success) {
   view = MailView::Board;
 }
 
-void MailStore::ApplyChanges(const MainMailPacket& mail) {
+void MailStore::ApplyChanges(const MailPacket& mail) {
   const bool inbox = mail.board == MailBoard::Inbox;
   Require(removedInboxIds.size() <= MostSmallEntries, "More deleted letters than are ever kept");
   const MailOperation mutation = Mutation();
-  std::vector<MainMailEntry>& entries = Of(mail.board).entries;
-  for (const MainMailChange& change : mail.changes) {
-    const bool gone = change.state != MainMailChange::Read;
+  std::vector<MailEntry>& entries = Of(mail.board).entries;
+  for (const MailChange& change : mail.changes) {
+    const bool gone = change.state != MailChange::Read;
     if (inbox && gone) removedInboxIds.insert(change.id);
-    const auto entry = std::ranges::find(entries, change.id, &MainMailEntry::id);
+    const auto entry = std::ranges::find(entries, change.id, &MailEntry::id);
     if (inbox && (entry == entries.end() || !inboxUnreadCurrent)) InboxIsStale();
     if (entry != entries.end()) {
       if (gone) {
@@ -229,7 +229,7 @@ void MailStore::Reconcile(MailBoard which) {
   if (mutation == MailOperation::None || mutation == MailOperation::Send || which != actionBoard) return;
   const bool receiving = mutation == MailOperation::Receive;
   const bool done = std::ranges::all_of(expectedIds, [&](std::int32_t id) {
-    const MainMailEntry* entry = Find(which, id);
+    const MailEntry* entry = Find(which, id);
     return !entry || (receiving && !entry->hasAttachments);
   });
   if (!done) return;
@@ -274,7 +274,7 @@ void MailStore::ApplyUnread(std::int32_t count) {
 }
 
 std::int32_t MailStore::UnreadInInbox() const {
-  const auto unread = [this](const MainMailEntry& entry) { return entry.unread && IsCurrent(&entry); };
+  const auto unread = [this](const MailEntry& entry) { return entry.unread && IsCurrent(&entry); };
   return std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
 }
 
@@ -292,7 +292,7 @@ void MailStore::AdvanceClock(double now) {
   if (next <= serverTime) return;
   const std::int64_t before = std::exchange(serverTime, next);
   CountUnread();
-  const auto expired = [&](const MainMailEntry& entry) {
+  const auto expired = [&](const MailEntry& entry) {
     return entry.expirationSeconds > before && entry.expirationSeconds <= next;
   };
   revision += std::ranges::any_of(
@@ -372,7 +372,7 @@ void MailStore::Refuse(std::int64_t refused, std::string text) {
   ++revision;
 }
 
-void MailStore::ServerMessage(const MainSystemMessage& message) {
+void MailStore::ServerMessage(const SystemMessage& message) {
   if (!Busy()) return;
   std::optional<std::string> text = AnswerText(Refusals, message.id);
   if (!text) return;

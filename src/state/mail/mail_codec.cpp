@@ -21,11 +21,11 @@ std::int32_t Type(WireReader& reader) {
   return type;
 }
 
-MainMailEntry ReadEntry(WireReader& reader, bool inbox) {
-  MainMailEntry entry;
+MailEntry ReadEntry(WireReader& reader, bool inbox) {
+  MailEntry entry;
   if (inbox) entry.mailType = Type(reader);
   entry.id = ReadId(reader, "Invalid mail ID");
-  entry.subject = reader.S(MainMailCodec::MaximumSubjectLength);
+  entry.subject = reader.S(MailCodec::MaximumSubjectLength);
   entry.correspondent = reader.S(NameLimit);
   entry.locked = Flag(reader);
   entry.expirationSeconds = reader.D();
@@ -38,11 +38,11 @@ MainMailEntry ReadEntry(WireReader& reader, bool inbox) {
   return entry;
 }
 
-void ReadBoard(WireReader& reader, MainMailPacket& mail) {
+void ReadBoard(WireReader& reader, MailPacket& mail) {
   const bool inbox = mail.board == MailBoard::Inbox;
   mail.serverTime = reader.D();
   Require(mail.serverTime >= 0, "Invalid mail clock");
-  const int count = reader.Count(MainMailCodec::MaximumMessages);
+  const int count = reader.Count(MailCodec::MaximumMessages);
   const int least = inbox ? count * SmallestInboxRow + FeeFields : count * SmallestOutboxRow;
   Require(int(reader.Remaining()) >= least, "Truncated mail list");
   std::set<std::int32_t> seen;
@@ -56,8 +56,8 @@ void ReadBoard(WireReader& reader, MainMailPacket& mail) {
   Require(mail.messageFee >= 0 && mail.slotFee >= 0, "Invalid post fee");
 }
 
-void ReadDetails(WireReader& reader, MainMailPacket& mail) {
-  MainMailDetails& details = mail.details;
+void ReadDetails(WireReader& reader, MailPacket& mail) {
+  MailDetails& details = mail.details;
   details.board = mail.board;
   details.mailType = Type(reader);
   details.id = ReadId(reader, "Invalid mail ID");
@@ -68,10 +68,10 @@ void ReadDetails(WireReader& reader, MainMailPacket& mail) {
     Require(details.mailType == 0, "Unsupported sent mail type");
   }
   details.correspondent = reader.S(NameLimit);
-  details.subject = reader.S(MainMailCodec::MaximumSubjectLength);
-  details.body = reader.S(MainMailCodec::MaximumBodyLength);
+  details.subject = reader.S(MailCodec::MaximumSubjectLength);
+  details.body = reader.S(MailCodec::MaximumBodyLength);
   std::set<std::int32_t> seen;
-  for (int left = reader.Count(MainMailCodec::MaximumAttachments); left > 0; --left) {
+  for (int left = reader.Count(MailCodec::MaximumAttachments); left > 0; --left) {
     const InventoryItem item = InventoryItem::Read(reader, /*product=*/false);
     Require(reader.D() == item.objectId && item.count >= 1 && seen.insert(item.objectId).second,
             "Invalid post attachment");
@@ -87,12 +87,12 @@ void ReadDetails(WireReader& reader, MainMailPacket& mail) {
 }
 
 // The list of items comes in parts, the first of which announces how many items there are.
-void ReadItems(WireReader& reader, MainMailPacket& mail) {
+void ReadItems(WireReader& reader, MailPacket& mail) {
   mail.part = reader.C();
-  mail.count = reader.Count(MainMailCodec::MaximumItems);
+  mail.count = reader.Count(MailCodec::MaximumItems);
   Require(Between(mail.part, 1, ReadyPart), "Unsupported post item parts");
   if (mail.part != ReadyPart) return;
-  Require(reader.Count(MainMailCodec::MaximumItems) == mail.count, "Unsupported post item parts");
+  Require(reader.Count(MailCodec::MaximumItems) == mail.count, "Unsupported post item parts");
   std::set<std::int32_t> seen;
   for (int i = 0; i < mail.count; ++i) {
     const InventoryItem item = InventoryItem::Read(reader, /*product=*/false);
@@ -101,13 +101,13 @@ void ReadItems(WireReader& reader, MainMailPacket& mail) {
   }
 }
 
-void ReadChanges(WireReader& reader, MainMailPacket& mail) {
+void ReadChanges(WireReader& reader, MailPacket& mail) {
   mail.board = Flag(reader) ? MailBoard::Inbox : MailBoard::Outbox;
   std::set<std::int32_t> seen;
-  for (int left = reader.Count(MainMailCodec::MaximumMessages); left > 0; --left) {
+  for (int left = reader.Count(MailCodec::MaximumMessages); left > 0; --left) {
     const std::int32_t id = ReadId(reader, "Invalid mail ID");
-    const MainMailChange change{id, reader.D()};
-    Require(Between(change.state, MainMailChange::Gone, MainMailChange::Rejected) && seen.insert(id).second,
+    const MailChange change{id, reader.D()};
+    Require(Between(change.state, MailChange::Gone, MailChange::Rejected) && seen.insert(id).second,
             "Invalid post state change");
     mail.changes.push_back(change);
   }
@@ -131,12 +131,12 @@ std::optional<MailEvent> EventOf(int packetKey) {
 
 }  // namespace
 
-std::optional<MainMailPacket> MainMailCodec::TryDecode(ByteSpan packet) {
+std::optional<MailPacket> MailCodec::TryDecode(ByteSpan packet) {
   const std::optional<MailEvent> kind = EventOf(PacketKey(packet));
   if (!kind) return std::nullopt;
   Require(packet.size() <= MaximumPacketSize, "Mail packet too large");
   WireReader reader = BodyOf(packet);
-  MainMailPacket mail{*kind};
+  MailPacket mail{*kind};
   if (mail.kind == MailEvent::Outbox || mail.kind == MailEvent::SentDetails) mail.board = MailBoard::Outbox;
   switch (mail.kind) {
     case MailEvent::Inbox:

@@ -28,7 +28,7 @@ enum class MailBoard { Inbox, Outbox };
 enum class MailEvent { Inbox, Outbox, ReceivedDetails, SentDetails, Items, Fee, Sent, Arrived, Changed, Unread };
 
 // A row of a board.
-struct MainMailEntry {
+struct MailEntry {
   std::int32_t id = 0;
   std::int32_t mailType = 0;  // 0 between characters; any other can be neither answered nor sent back
   std::string subject, correspondent;
@@ -36,11 +36,11 @@ struct MainMailEntry {
   bool locked = false;                 // the recipient has to pay the sender before he gets the items
   bool unread = false, canReply = false, hasAttachments = false, returned = false;
 
-  bool operator==(const MainMailEntry&) const = default;
+  bool operator==(const MailEntry&) const = default;
 };
 
 // An opened letter.
-struct MainMailDetails {
+struct MailDetails {
   MailBoard board = MailBoard::Inbox;
   std::int32_t id = 0, mailType = 0;
   std::string correspondent, subject, body;
@@ -48,23 +48,23 @@ struct MainMailDetails {
   std::int64_t requiredOstra = 0;  // what the recipient has to pay the sender for the items; 0 unless `locked`
   std::vector<InventoryItem> items;
 
-  bool operator==(const MainMailDetails&) const = default;
+  bool operator==(const MailDetails&) const = default;
 };
 
-struct MainMailChange {
+struct MailChange {
   enum State : std::int32_t { Gone, Read, Rejected };
 
   std::int32_t id = 0, state = Gone;
 };
 
 // An item that is attached to a letter, and how many of it.
-struct MainMailSelection {
+struct MailSelection {
   std::int32_t objectId = 0;
   std::int64_t count = 0;
 };
 
 // A decoded packet. `kind` decides which fields are set.
-struct MainMailPacket {
+struct MailPacket {
   MailEvent kind = MailEvent::Arrived;
   MailBoard board = MailBoard::Inbox;
   std::int32_t serverTime = 0;               // seconds since 1970
@@ -73,18 +73,18 @@ struct MainMailPacket {
   std::int32_t count = 0;                    // of the items that can be attached, or of the unread letters
   std::int32_t part = 0;                     // of the list of these items: 1 has only their count, 2 has the items
   bool success = false;
-  std::vector<MainMailEntry> entries;
+  std::vector<MailEntry> entries;
   std::vector<InventoryItem> items;
-  std::vector<MainMailChange> changes;
-  MainMailDetails details;
+  std::vector<MailChange> changes;
+  MailDetails details;
 };
 
-struct MainMailCodec {
+struct MailCodec {
   static constexpr int MaximumMessages = 1024, MaximumItems = MaximumInventoryItems, MaximumAttachments = 8;
   static constexpr int MaximumReceiverLength = 24, MaximumSubjectLength = 128, MaximumBodyLength = 1000;
 
   // Returns nothing for a packet that is not about mail.
-  static std::optional<MainMailPacket> TryDecode(ByteSpan packet);
+  static std::optional<MailPacket> TryDecode(ByteSpan packet);
 };
 
 }  // namespace orvessa

@@ -15,12 +15,12 @@ Bytes Message(int opcode, std::int32_t id) {
   return BeginRequest(opcode).D(id).Bytes();
 }
 
-void WriteItems(WireWriter& writer, std::span<const MainMailSelection> items) {
-  if (items.size() > MainMailCodec::MaximumAttachments)
+void WriteItems(WireWriter& writer, std::span<const MailSelection> items) {
+  if (items.size() > MailCodec::MaximumAttachments)
     throw ArgumentError("Mail allows at most eight attachments", "items");
   std::set<std::int32_t> seen;
   writer.D(int(items.size()));
-  for (const MainMailSelection& item : items) {
+  for (const MailSelection& item : items) {
     if (item.objectId < 1 || item.count < 1 || !seen.insert(item.objectId).second)
       throw ArgumentError("Invalid post selection", "items");
     writer.D(item.objectId).Q(item.count);
@@ -43,19 +43,19 @@ Bytes MailRequests::Details(MailBoard board, std::int32_t id) {
 
 Bytes MailRequests::Items() { return BeginRequest(MailRequest::Items).Bytes(); }
 
-Bytes MailRequests::Fee(std::span<const MainMailSelection> items) {
+Bytes MailRequests::Fee(std::span<const MailSelection> items) {
   WireWriter writer = BeginRequest(MailRequest::Fee);
   WriteItems(writer, items);
   return writer.Bytes();
 }
 
 Bytes MailRequests::Send(std::string_view recipient, std::string_view subject, std::string_view body, bool cod,
-                         std::int64_t payment, std::span<const MainMailSelection> items) {
+                         std::int64_t payment, std::span<const MailSelection> items) {
   recipient = Trim(recipient);
   WireWriter attached;
   WriteItems(attached, items);
-  if (recipient.empty() || !ValidText(recipient, MainMailCodec::MaximumReceiverLength) ||
-      !ValidText(subject, MainMailCodec::MaximumSubjectLength) || !ValidText(body, MainMailCodec::MaximumBodyLength) ||
+  if (recipient.empty() || !ValidText(recipient, MailCodec::MaximumReceiverLength) ||
+      !ValidText(subject, MailCodec::MaximumSubjectLength) || !ValidText(body, MailCodec::MaximumBodyLength) ||
       payment < 0 || (cod && (payment == 0 || items.empty())))
     throw ArgumentError("Invalid post draft");
   return BeginRequest(MailRequest::Send)

@@ -34,10 +34,10 @@ struct MailRequests {
   static Bytes List(MailBoard board);
   static Bytes Details(MailBoard board, std::int32_t id);
   static Bytes Items();
-  static Bytes Fee(std::span<const MainMailSelection> items);
+  static Bytes Fee(std::span<const MailSelection> items);
   // `payment` is used only with `cod`, payment on delivery.
   static Bytes Send(std::string_view recipient, std::string_view subject, std::string_view body, bool cod,
-                    std::int64_t payment, std::span<const MainMailSelection> items);
+                    std::int64_t payment, std::span<const MailSelection> items);
   static Bytes Receive(std::int32_t id);
   static Bytes Reject(std::int32_t id);
   static Bytes CancelSent(std::int32_t id);

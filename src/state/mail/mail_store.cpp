@@ -84,13 +84,13 @@ bool MailStore::ShowPicker() {
 
 // ---- Reading
 
-const MainMailEntry* MailStore::Find(MailBoard which, std::int32_t id) const {
-  const std::vector<MainMailEntry>& entries = Messages(which);
-  const auto found = std::ranges::find(entries, id, &MainMailEntry::id);
+const MailEntry* MailStore::Find(MailBoard which, std::int32_t id) const {
+  const std::vector<MailEntry>& entries = Messages(which);
+  const auto found = std::ranges::find(entries, id, &MailEntry::id);
   return found == entries.end() ? nullptr : &*found;
 }
 
-bool MailStore::IsCurrent(const MainMailEntry* entry) const { return entry && serverTime < entry->expirationSeconds; }
+bool MailStore::IsCurrent(const MailEntry* entry) const { return entry && serverTime < entry->expirationSeconds; }
 
 bool MailStore::BeginList(MailBoard which, double now) {
   if (!active || Pending()) return false;
@@ -145,7 +145,7 @@ bool MailStore::BeginDetails(MailBoard which, std::int32_t id, double now) {
 
 bool MailStore::CurrentAttachment(MailBoard which) const {
   if (!CanEdit() || !detailReady || !details || details->board != which || !BoardReady(which)) return false;
-  const MainMailEntry* entry = Find(which, details->id);
+  const MailEntry* entry = Find(which, details->id);
   return IsCurrent(entry) && entry->hasAttachments && details->hasAttachments && !details->items.empty();
 }
 
@@ -160,7 +160,7 @@ bool MailStore::CanReject() const {
 bool MailStore::CanReply() const {
   if (!CanEdit() || !detailReady || !details || details->board != MailBoard::Inbox || details->mailType != 0)
     return false;
-  const MainMailEntry* entry = Find(MailBoard::Inbox, details->id);
+  const MailEntry* entry = Find(MailBoard::Inbox, details->id);
   return IsCurrent(entry) && entry->canReply;
 }
 
@@ -168,7 +168,7 @@ bool MailStore::CanDelete(MailBoard which, const std::vector<std::int32_t>& ids)
   const std::set<std::int32_t> distinct(ids.begin(), ids.end());
   return CanEdit() && BoardReady(which) && !ids.empty() && ids.size() <= MailRequests::MaximumDeletions &&
          distinct.size() == ids.size() && std::ranges::all_of(ids, [&](std::int32_t id) {
-           const MainMailEntry* entry = Find(which, id);
+           const MailEntry* entry = Find(which, id);
            return IsCurrent(entry) && !entry->hasAttachments;
          });
 }
@@ -256,7 +256,7 @@ bool MailStore::Select(std::int32_t objectId, std::int64_t count) {
     if (draft.items.erase(objectId) == 0) return false;
   } else {
     const auto item = std::ranges::find(available, objectId, &InventoryItem::objectId);
-    const bool full = draft.items.size() >= MainMailCodec::MaximumAttachments && !draft.items.contains(objectId);
+    const bool full = draft.items.size() >= MailCodec::MaximumAttachments && !draft.items.contains(objectId);
     if (!itemsReady || item == available.end() || item->count < count || full) return false;
     draft.items[objectId] = count;
   }
@@ -266,8 +266,8 @@ bool MailStore::Select(std::int32_t objectId, std::int64_t count) {
   return true;
 }
 
-std::vector<MainMailSelection> MailStore::Selection() const {
-  std::vector<MainMailSelection> chosen;
+std::vector<MailSelection> MailStore::Selection() const {
+  std::vector<MailSelection> chosen;
   for (const InventoryItem& item : available) {
     if (const auto found = draft.items.find(item.objectId); found != draft.items.end())
       chosen.push_back({item.objectId, found->second});
@@ -298,10 +298,10 @@ std::string MailStore::ObstacleToSend(std::int64_t ostra) const {
   if (Busy()) return L::T("Дождитесь результата предыдущего действия.");
   if (!feesKnown) return L::T("Откройте входящие, чтобы получить стоимость отправки.");
   const std::string_view recipient = Trim(draft.recipient);
-  if (recipient.empty() || !R::ValidText(recipient, MainMailCodec::MaximumReceiverLength))
+  if (recipient.empty() || !R::ValidText(recipient, MailCodec::MaximumReceiverLength))
     return L::T("Укажите имя получателя, не более 24 знаков.");
-  if (!R::ValidText(draft.subject, MainMailCodec::MaximumSubjectLength) ||
-      !R::ValidText(draft.body, MainMailCodec::MaximumBodyLength))
+  if (!R::ValidText(draft.subject, MailCodec::MaximumSubjectLength) ||
+      !R::ValidText(draft.body, MailCodec::MaximumBodyLength))
     return L::T("Проверьте тему и текст письма.");
   if (!Payment() || (draft.cod && draft.items.empty()))
     return L::T("Для оплаты при получении нужны вложения и положительная сумма.");

@@ -53,7 +53,7 @@ class MailStore {
   void Observe(double now);
   // Removes from the letter what the bag no longer holds in that number, and says so in the notice.
   void ObserveInventory(const Snapshot<ItemMap>& bag);
-  void ServerMessage(const MainSystemMessage& message);
+  void ServerMessage(const SystemMessage& message);
   // Both end the request of this generation, if it is still out. After Fail its outcome is unknown; Refuse means that
   // it was never sent.
   void Fail(std::int64_t generation, std::string text);
@@ -100,16 +100,16 @@ class MailStore {
   std::int64_t InventoryRevision() const { return inventoryRevision; }
   const std::string& Notice() const { return notice; }
 
-  const std::vector<MainMailEntry>& Messages(MailBoard which) const { return Of(which).entries; }
+  const std::vector<MailEntry>& Messages(MailBoard which) const { return Of(which).entries; }
   bool BoardReady(MailBoard which) const { return Of(which).ready; }
-  const MainMailEntry* Find(MailBoard which, std::int32_t id) const;
+  const MailEntry* Find(MailBoard which, std::int32_t id) const;
   // True for a listed letter that has not expired.
-  bool IsCurrent(const MainMailEntry* entry) const;
+  bool IsCurrent(const MailEntry* entry) const;
   bool HasUnreadMail() const { return unreadCount ? *unreadCount > 0 : arrivalNotice; }
   // Empty when it is only known that mail has arrived.
   std::optional<std::int32_t> UnreadCount() const { return unreadCount; }
 
-  const std::optional<MainMailDetails>& Details() const { return details; }
+  const std::optional<MailDetails>& Details() const { return details; }
   bool CanReceive(std::int64_t ostra) const;
   bool CanReject() const;
   bool CanCancelSent() const { return CurrentAttachment(MailBoard::Outbox); }
@@ -126,7 +126,7 @@ class MailStore {
   bool CanLoadItems() const { return CanEdit() && !IsBlocked(MailOperation::Items); }
   const std::map<std::int32_t, std::int64_t>& Selected() const { return draft.items; }
   // The chosen items, in the order of the loaded list.
-  std::vector<MainMailSelection> Selection() const;
+  std::vector<MailSelection> Selection() const;
   // Returns 0 without payment on delivery, and nothing when the price is not a valid sum.
   std::optional<std::int64_t> Payment() const;
   bool FeesKnown() const { return feesKnown; }
@@ -143,7 +143,7 @@ class MailStore {
 
  private:
   struct Letters {
-    std::vector<MainMailEntry> entries;  // newest first
+    std::vector<MailEntry> entries;  // newest first
     bool ready = false;
 
     bool operator==(const Letters&) const = default;
@@ -169,14 +169,14 @@ class MailStore {
   // Returns whether the answer arrived after its request had timed out.
   bool WasLate(MailOperation read);
 
-  void ApplyBoard(MainMailPacket mail, double now);
-  void ApplyDetails(MainMailPacket mail);
-  void ApplyItems(MainMailPacket mail);
-  void ApplyFee(const MainMailPacket& mail);
+  void ApplyBoard(MailPacket mail, double now);
+  void ApplyDetails(MailPacket mail);
+  void ApplyItems(MailPacket mail);
+  void ApplyFee(const MailPacket& mail);
   void ApplySent(bool success);
   void ApplyArrival(bool arrived);
   void ApplyUnread(std::int32_t count);
-  void ApplyChanges(const MainMailPacket& mail);
+  void ApplyChanges(const MailPacket& mail);
   void Reconcile(MailBoard which);
   void EndMutation();
   void CompleteAction(std::string text);
@@ -189,7 +189,7 @@ class MailStore {
   MailBoard board = MailBoard::Inbox;
   MailView view = MailView::Board;
   std::array<Letters, 2> boards;
-  std::optional<MainMailDetails> details;
+  std::optional<MailDetails> details;
   bool detailReady = false;
   std::int32_t requestedDetail = 0;
 

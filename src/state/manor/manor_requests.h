@@ -19,14 +19,14 @@ struct ManorRequest {
 
 // The functions that return a request throw ArgumentError for values that the server would refuse.
 struct ManorRequests {
-  static Bytes BuySeed(const MainManorRow& row, std::int64_t count);
-  static Bytes SellCrop(const MainManorRow& row, std::int64_t count);
+  static Bytes BuySeed(const ManorRow& row, std::int64_t count);
+  static Bytes SellCrop(const ManorRow& row, std::int64_t count);
   // `values` name every row of the table.
-  static Bytes Settings(std::int32_t manorId, const std::vector<MainManorSetting>& source,
-                        const std::vector<MainManorSettingValue>& values, bool crops);
+  static Bytes Settings(std::int32_t manorId, const std::vector<ManorSetting>& source,
+                        const std::vector<ManorSettingValue>& values, bool crops);
 
   // True when `count` of them are on offer, and the total price fits into the packet.
-  static bool CanTrade(const MainManorRow& row, std::int64_t count);
+  static bool CanTrade(const ManorRow& row, std::int64_t count);
 };
 
 }  // namespace orvessa

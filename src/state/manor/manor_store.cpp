@@ -21,7 +21,7 @@ std::int64_t ReadAmount(WireReader& reader) {
   return amount;
 }
 
-void ReadRewardItems(WireReader& reader, MainManorRow& row, const char* rule) {
+void ReadRewardItems(WireReader& reader, ManorRow& row, const char* rule) {
   constexpr int Marker = 1;
   const bool first = reader.C() == Marker;
   row.reward1 = reader.D();
@@ -30,7 +30,7 @@ void ReadRewardItems(WireReader& reader, MainManorRow& row, const char* rule) {
   Require(first && second && std::min({row.level, row.reward1, row.reward2}) >= 0, rule);
 }
 
-void ReadRewards(WireReader& reader, MainManorRow& row) {
+void ReadRewards(WireReader& reader, ManorRow& row) {
   row.level = reader.D();
   ReadRewardItems(reader, row, "Invalid manor reward");
 }
@@ -76,9 +76,9 @@ void ManorStore::ApplySeedShop(WireReader& reader) {
   const std::int32_t manor = ReadIdentity(reader);
   const int count = reader.H();
   Require(count <= MaximumRows, "Manor list too large");
-  std::vector<MainManorRow> next(count);
+  std::vector<ManorRow> next(count);
   Ids ids;
-  for (MainManorRow& row : next) {
+  for (ManorRow& row : next) {
     Require(reader.C() == 0, "Unsupported seed shop item");
     row.itemId = ReadIdentity(reader);
     row.manorId = manor;
@@ -110,9 +110,9 @@ void ManorStore::ApplyPeriod(WireReader& reader, bool crops) {
   const std::int32_t manor = ReadIdentity(reader);
   Require(reader.D() == 0, "Unsupported manor period header");
   const bool unavailable = crops && reader.Remaining() == 0;
-  std::vector<MainManorRow> next(unavailable ? 0 : reader.Count(MaximumRows));
+  std::vector<ManorRow> next(unavailable ? 0 : reader.Count(MaximumRows));
   Ids ids;
-  for (MainManorRow& row : next) {
+  for (ManorRow& row : next) {
     row.itemId = ReadIdentity(reader);
     row.manorId = manor;
     row.amount = ReadAmount(reader);
@@ -128,9 +128,9 @@ void ManorStore::ApplyPeriod(WireReader& reader, bool crops) {
 
 void ManorStore::ApplyDefaults(WireReader& reader) {
   const bool hide = CheckedFlag(reader.C(), "Invalid manor flag");
-  std::vector<MainManorRow> next(reader.Count(MaximumRows));
+  std::vector<ManorRow> next(reader.Count(MaximumRows));
   Ids ids;
-  for (MainManorRow& row : next) {
+  for (ManorRow& row : next) {
     row.itemId = ReadIdentity(reader);
     row.level = reader.D();
     row.seedReferencePrice = reader.D();
@@ -145,9 +145,9 @@ void ManorStore::ApplyDefaults(WireReader& reader) {
 
 void ManorStore::ApplySettings(WireReader& reader, bool crops) {
   const std::int32_t manor = ReadIdentity(reader);
-  std::vector<MainManorSetting> next(reader.Count(MaximumRows));
+  std::vector<ManorSetting> next(reader.Count(MaximumRows));
   Ids ids;
-  for (MainManorSetting& row : next) {
+  for (ManorSetting& row : next) {
     row.item.itemId = ReadIdentity(reader);
     row.item.manorId = manor;
     ReadRewards(reader, row.item);
@@ -176,9 +176,9 @@ void ManorStore::ApplySettings(WireReader& reader, bool crops) {
 void ManorStore::ApplyCropSale(WireReader& reader) {
   constexpr int NoDestination = -1;
   const std::int32_t manor = ReadIdentity(reader);
-  std::vector<MainManorRow> next(reader.Count(MaximumRows));
+  std::vector<ManorRow> next(reader.Count(MaximumRows));
   Ids ids;
-  for (MainManorRow& row : next) {
+  for (ManorRow& row : next) {
     row.objectId = ReadIdentity(reader);
     row.itemId = ReadIdentity(reader);
     ReadRewards(reader, row);
@@ -198,9 +198,9 @@ void ManorStore::ApplyCropSale(WireReader& reader) {
 
 void ManorStore::ApplyDestinations(WireReader& reader) {
   const std::int32_t crop = ReadIdentity(reader);
-  std::vector<MainManorRow> next(reader.Count(MaximumManors));
+  std::vector<ManorRow> next(reader.Count(MaximumManors));
   Ids ids;
-  for (MainManorRow& row : next) {
+  for (ManorRow& row : next) {
     row.itemId = crop;
     row.manorId = ReadIdentity(reader);
     row.amount = ReadAmount(reader);
@@ -214,8 +214,7 @@ void ManorStore::ApplyDestinations(WireReader& reader) {
   ++revision;
 }
 
-void ManorStore::Publish(ManorView next, std::int32_t manor, std::vector<MainManorRow> list, bool hide,
-                         bool unavailable) {
+void ManorStore::Publish(ManorView next, std::int32_t manor, std::vector<ManorRow> list, bool hide, bool unavailable) {
   view = next;
   manorId = manor;
   rows = std::move(list);
@@ -235,9 +234,9 @@ void ManorStore::Publish(ManorView next, std::int32_t manor, std::vector<MainMan
 // Compares the table that the steward shows with the one that was sent, to see whether it has been saved.
 void ManorStore::CheckSettings() {
   if (!expected || expected->manorId != manorId || expected->crops != ShowsCropSettings()) return;
-  const auto kept = [this](const MainManorSettingValue& value) {
+  const auto kept = [this](const ManorSettingValue& value) {
     const auto row =
-        std::ranges::find(settings, value.itemId, [](const MainManorSetting& each) { return each.item.itemId; });
+        std::ranges::find(settings, value.itemId, [](const ManorSetting& each) { return each.item.itemId; });
     return row != settings.end() && row->nextAmount == value.amount &&
            (value.amount == 0 ||
             (row->nextPrice == value.price && (!expected->crops || row->nextReward == value.reward)));
@@ -252,8 +251,8 @@ void ManorStore::CheckSettings() {
   notice = L::T("Полученные от NPC настройки следующего периода соответствуют отправленной таблице.");
 }
 
-bool ManorStore::BeginTrade(const MainManorRow& row, std::int64_t count, std::int64_t held, double now) {
-  const bool listed = std::ranges::any_of(rows, [&row](const MainManorRow& each) { return &each == &row; });
+bool ManorStore::BeginTrade(const ManorRow& row, std::int64_t count, std::int64_t held, double now) {
+  const bool listed = std::ranges::any_of(rows, [&row](const ManorRow& each) { return &each == &row; });
   if (!isOpen || tradeStale || Pending() || !listed || held < 0 || !ManorRequests::CanTrade(row, count)) return false;
   const bool buying = view == ManorView::BuySeeds;
   const bool allowed = buying ? row.manorId == manorId && count * row.price <= ostra
@@ -269,7 +268,7 @@ bool ManorStore::BeginTrade(const MainManorRow& row, std::int64_t count, std::in
   return true;
 }
 
-bool ManorStore::BeginSettings(const std::vector<MainManorSettingValue>& values, double now) {
+bool ManorStore::BeginSettings(const std::vector<ManorSettingValue>& values, double now) {
   if (!isOpen || Pending() || tradeStale || !ShowsSettings()) return false;
   try {
     ManorRequests::Settings(manorId, settings, values, ShowsCropSettings());

@@ -28,32 +28,32 @@ struct ManorOpcode {
 enum class ManorView { None, Seeds, Crops, Defaults, BuySeeds, SellCrops, SeedSettings, CropSettings };
 
 // A seed or a crop. Each list fills only some of the fields.
-struct MainManorRow {
+struct ManorRow {
   std::int32_t itemId = 0, objectId = 0;
   std::int32_t manorId = 0;  // for a crop for sale: the manor that buys it; -1: none
   std::int32_t level = 0, reward = 0, reward1 = 0, reward2 = 0;
   std::int64_t amount = 0, startAmount = 0, price = 0, seedReferencePrice = 0;
   std::int64_t owned = 0;
 
-  bool operator==(const MainManorRow&) const = default;
+  bool operator==(const ManorRow&) const = default;
 };
 
 // The entry of a seed or a crop in the next period's table, and the limits of its values.
-struct MainManorSetting {
-  MainManorRow item;
+struct ManorSetting {
+  ManorRow item;
   std::int32_t limit = 0, referencePrice = 0, minimumPrice = 0, maximumPrice = 0;
   std::int64_t currentAmount = 0, currentPrice = 0, nextAmount = 0, nextPrice = 0;
   std::int32_t currentReward = 0, nextReward = 0;  // for crops only
 
-  bool operator==(const MainManorSetting&) const = default;
+  bool operator==(const ManorSetting&) const = default;
 };
 
-struct MainManorSettingValue {
+struct ManorSettingValue {
   std::int32_t itemId = 0;
   std::int64_t amount = 0, price = 0;
   std::int32_t reward = 0;
 
-  bool operator==(const MainManorSettingValue&) const = default;
+  bool operator==(const ManorSettingValue&) const = default;
 };
 
 // Buying seeds, handing in crops, and the tables of a manor's next period. A trade is confirmed by the bag, a table by
@@ -66,8 +66,8 @@ class ManorStore {
   // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   // `row` is one of Rows. `held` is how many the character has now: of the seed, or of the crop's stack.
-  bool BeginTrade(const MainManorRow& row, std::int64_t count, std::int64_t held, double now);
-  bool BeginSettings(const std::vector<MainManorSettingValue>& values, double now);
+  bool BeginTrade(const ManorRow& row, std::int64_t count, std::int64_t held, double now);
+  bool BeginSettings(const std::vector<ManorSettingValue>& values, double now);
   // `items` is null while the content of the bag is not fully known.
   void Observe(const ItemMap* items, double now);
   // Ends the outstanding operation as failed; does nothing when there is none.
@@ -81,10 +81,10 @@ class ManorStore {
   bool Trades() const { return view == ManorView::BuySeeds || view == ManorView::SellCrops; }
   std::int32_t ManorId() const { return manorId; }
   const std::vector<std::int32_t>& Manors() const { return manors; }
-  const std::vector<MainManorRow>& Rows() const { return rows; }
-  const std::vector<MainManorRow>& CropDestinations() const { return cropDestinations; }
+  const std::vector<ManorRow>& Rows() const { return rows; }
+  const std::vector<ManorRow>& CropDestinations() const { return cropDestinations; }
   std::int32_t DetailCropId() const { return detailCropId; }
-  const std::vector<MainManorSetting>& Settings() const { return settings; }
+  const std::vector<ManorSetting>& Settings() const { return settings; }
   std::int64_t Ostra() const { return ostra; }
   bool NextPeriodUnavailable() const { return nextPeriodUnavailable; }
   bool HideButtons() const { return hideButtons; }
@@ -104,7 +104,7 @@ class ManorStore {
     bool operator==(const Trade&) const = default;
   };
   struct Expected {
-    std::vector<MainManorSettingValue> values;
+    std::vector<ManorSettingValue> values;
     std::int32_t manorId = 0;
     bool crops = false;
     bool operator==(const Expected&) const = default;
@@ -117,7 +117,7 @@ class ManorStore {
   void ApplySettings(WireReader& reader, bool crops);
   void ApplyCropSale(WireReader& reader);
   void ApplyDestinations(WireReader& reader);
-  void Publish(ManorView next, std::int32_t manor, std::vector<MainManorRow> list, bool hide = false,
+  void Publish(ManorView next, std::int32_t manor, std::vector<ManorRow> list, bool hide = false,
                bool unavailable = false);
   void CheckSettings();
   bool Confirmed(const ItemMap& items) const;
@@ -125,8 +125,8 @@ class ManorStore {
   ManorView view = ManorView::None;
   std::int32_t manorId = 0, detailCropId = 0;
   std::vector<std::int32_t> manors;
-  std::vector<MainManorRow> rows, cropDestinations;
-  std::vector<MainManorSetting> settings;
+  std::vector<ManorRow> rows, cropDestinations;
+  std::vector<ManorSetting> settings;
   std::int64_t ostra = 0;
   bool nextPeriodUnavailable = false, hideButtons = false, tradeStale = false, isOpen = false;
   Outstanding<Operation> operation{AnswerSeconds};

@@ -21,7 +21,7 @@ void ReadZeros(WireReader& reader, int bytes) {
   for (int i = 0; i < bytes; ++i) RequireSupported(reader.C() == 0, "Unsupported chat trailer field");
 }
 
-void ReadSpeech(WireReader& reader, MainChatMessage& line) {
+void ReadSpeech(WireReader& reader, ChatMessage& line) {
   // Even an empty name is followed by a marker that is not zero, so four zeros can only begin a system text.
   if (reader.Remaining() >= 8 && WireReader(reader).D() == 0) {
     reader.Skip(4);
@@ -34,7 +34,7 @@ void ReadSpeech(WireReader& reader, MainChatMessage& line) {
   line.text = reader.S(4096);
 }
 
-void ReadPlayerTrailer(WireReader& reader, MainChatMessage& line) {
+void ReadPlayerTrailer(WireReader& reader, ChatMessage& line) {
   line.playerSpeaker = true;
   if (line.channel == ChatChannel::Whisper) {
     const int relationship = reader.C();
@@ -57,10 +57,10 @@ void ReadPlayerTrailer(WireReader& reader, MainChatMessage& line) {
 
 }  // namespace
 
-MainChatMessage MainChatMessage::Decode(ByteSpan packet) {
+ChatMessage ChatMessage::Decode(ByteSpan packet) {
   WireReader reader(packet);
   Require(reader.C() == MessageOpcode::Chat, "Main SAY2 opcode required");
-  MainChatMessage line{.objectId = reader.D(), .channel = reader.D()};
+  ChatMessage line{.objectId = reader.D(), .channel = reader.D()};
   Require(line.objectId >= 0 && (Between(line.channel, 0, LastNumberedChannel) || line.channel == ChatChannel::World),
           "Invalid chat identity/channel");
   ReadSpeech(reader, line);
@@ -73,17 +73,17 @@ MainChatMessage MainChatMessage::Decode(ByteSpan packet) {
   return line;
 }
 
-Snapshot<MainChatMessage> ChatStore::Apply(ByteSpan packet) { return Append(MainChatMessage::Decode(packet)); }
+Snapshot<ChatMessage> ChatStore::Apply(ByteSpan packet) { return Append(ChatMessage::Decode(packet)); }
 
-Snapshot<MainSystemMessage> ChatStore::ApplySystem(ByteSpan packet) {
-  MainSystemMessage message = MainSystemMessage::Decode(packet);
+Snapshot<SystemMessage> ChatStore::ApplySystem(ByteSpan packet) {
+  SystemMessage message = SystemMessage::Decode(packet);
   const auto line =
       Append({.channel = ChatChannel::System, .systemMessageId = message.id, .system = std::move(message)});
   return {line, &*line->system};
 }
 
-Snapshot<MainChatMessage> ChatStore::Append(MainChatMessage message) {
-  messages.push_back(std::make_shared<const MainChatMessage>(std::move(message)));
+Snapshot<ChatMessage> ChatStore::Append(ChatMessage message) {
+  messages.push_back(std::make_shared<const ChatMessage>(std::move(message)));
   if (messages.size() > MaximumLines) messages.pop_front();
   ++revision;
   return messages.back();

@@ -30,19 +30,19 @@ struct ChatChannel {
 };
 
 // One line of the chat.
-struct MainChatMessage {
+struct ChatMessage {
   std::int32_t objectId = 0, channel = 0;
   std::int32_t systemMessageId = 0;  // shown instead of a text
   std::int32_t castleId = 0, sharedLocationId = 0, backgroundStyle = 0, speakerLevel = 0;
   std::string name{}, text{};
   bool playerSpeaker = false, gmSpeaker = false;
-  std::optional<MainSystemMessage> system{};
+  std::optional<SystemMessage> system{};
 
   // Cache of the chat view: the line as it is displayed, and the key of the labels used for it.
   mutable std::optional<std::string> rendered{};
   mutable std::int64_t renderedKey = 0;
 
-  static MainChatMessage Decode(ByteSpan packet);
+  static ChatMessage Decode(ByteSpan packet);
 };
 
 // The newest lines of the chat, oldest first.
@@ -51,18 +51,18 @@ class ChatStore {
   static constexpr std::size_t MaximumLines = 200;
 
   // Both return the line that they have added.
-  Snapshot<MainChatMessage> Apply(ByteSpan packet);
-  Snapshot<MainChatMessage> Append(MainChatMessage message);
-  Snapshot<MainSystemMessage> ApplySystem(ByteSpan packet);
+  Snapshot<ChatMessage> Apply(ByteSpan packet);
+  Snapshot<ChatMessage> Append(ChatMessage message);
+  Snapshot<SystemMessage> ApplySystem(ByteSpan packet);
   void Reset();
 
-  const std::deque<Snapshot<MainChatMessage>>& Messages() const { return messages; }
+  const std::deque<Snapshot<ChatMessage>>& Messages() const { return messages; }
   std::int64_t Revision() const { return revision; }
 
   bool operator==(const ChatStore&) const = default;
 
  private:
-  std::deque<Snapshot<MainChatMessage>> messages;
+  std::deque<Snapshot<ChatMessage>> messages;
   std::int64_t revision = 0;
 };
 

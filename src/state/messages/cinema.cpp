@@ -49,10 +49,10 @@ std::int64_t NumberOf(std::string_view line, std::string_view key, std::int64_t 
   return *number;
 }
 
-MainCinemaFrame ParseLines(std::string_view body) {
+CinemaFrame ParseLines(std::string_view body) {
   const auto lines = Split(body, '\n');
   RequireFrame(Between(lines.size(), 8, 9) && lines.back().empty());
-  MainCinemaFrame frame;
+  CinemaFrame frame;
   frame.session = ValueOf(lines[0], "session");
   frame.revision = NumberOf(lines[1], "revision", std::numeric_limits<std::int64_t>::max());
   frame.status = ValueOf(lines[2], "status");
@@ -64,22 +64,22 @@ MainCinemaFrame ParseLines(std::string_view body) {
   return frame;
 }
 
-bool IsConsistent(const MainCinemaFrame& frame) {
+bool IsConsistent(const CinemaFrame& frame) {
   if (frame.Stopped())
     return frame.track.empty() && frame.url.empty() && frame.durationMs == 0 && frame.positionMs == 0;
   return (frame.Playing() || frame.status == "paused") && IsTrack(frame.track) && frame.durationMs >= ShortestTrackMs &&
-         frame.positionMs < frame.durationMs && MainCinemaFrame::AllowedUrl(frame.url);
+         frame.positionMs < frame.durationMs && CinemaFrame::AllowedUrl(frame.url);
 }
 
 }  // namespace
 
-bool MainCinemaFrame::HasControlMarker(ByteSpan packet) {
+bool CinemaFrame::HasControlMarker(ByteSpan packet) {
   if (packet.size() < TextOffset + 2 * Prefix.size() || packet[0] != MessageOpcode::NpcPage) return false;
   WireReader text(packet.subspan(TextOffset));
   return AllOf(Prefix, [&](char c) { return text.H() == c; });
 }
 
-std::optional<MainCinemaFrame> MainCinemaFrame::TryRead(ByteSpan packet) {
+std::optional<CinemaFrame> CinemaFrame::TryRead(ByteSpan packet) {
   if (!HasControlMarker(packet)) return std::nullopt;
   WireReader reader = BodyOf(packet);
   const std::int32_t npc = reader.D();
@@ -88,13 +88,13 @@ std::optional<MainCinemaFrame> MainCinemaFrame::TryRead(ByteSpan packet) {
   reader.End();
   RequireFrame(Between(page.size(), Prefix.size() + Suffix.size(), MaximumPageLength) && page.ends_with(Suffix) &&
                AllOf(page, [](Byte c) { return c == '\n' || Between(c, 0x20, 0x7F); }));
-  MainCinemaFrame frame =
+  CinemaFrame frame =
       ParseLines(std::string_view(page).substr(Prefix.size(), page.size() - Prefix.size() - Suffix.size()));
   RequireFrame(IsGuid(frame.session) && IsConsistent(frame));
   return frame;
 }
 
-bool MainCinemaFrame::AllowedUrl(std::string_view text) {
+bool CinemaFrame::AllowedUrl(std::string_view text) {
   if (text.size() > MaximumUrlLength || !AllOf(text, [](Byte c) { return Between(c, 0x21, 0x7E) && c != '\\'; })) {
     return false;
   }
@@ -111,7 +111,7 @@ Bytes CinemaStore::SyncRequest() {
   return BeginRequest(MessageRequestOpcode::Bypass).S("voiced_dunmartv sync 2").Bytes();
 }
 
-void CinemaStore::ObserveStatic(const MainDoorPacket& packet) {
+void CinemaStore::ObserveStatic(const DoorPacket& packet) {
   if (!packet.IsDoor() && packet.permanentId == PermanentId) objectId = packet.targetable ? packet.objectId : 0;
 }
 
@@ -119,7 +119,7 @@ void CinemaStore::Removed(std::int32_t id) {
   if (id == objectId) objectId = 0;
 }
 
-bool CinemaStore::Accept(MainCinemaFrame next, double now, double packetAge) {
+bool CinemaStore::Accept(CinemaFrame next, double now, double packetAge) {
   if (!std::isfinite(now) || !IsMagnitude(packetAge) || packetAge >= FreshSeconds) return false;
   if (frame && frame->session == next.session && frame->revision > next.revision) return false;
   frame = std::move(next);

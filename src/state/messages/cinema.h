@@ -11,7 +11,7 @@
 namespace orvessa {
 
 // The state of the town's video screen. The server sends it inside a comment of an NPC page.
-struct MainCinemaFrame {
+struct CinemaFrame {
   static constexpr std::string_view Prefix = "<html><body><!--DUNMARTV/1\n", Suffix = "--></body></html>";
 
   std::string session;     // a GUID
@@ -23,7 +23,7 @@ struct MainCinemaFrame {
   // Cheap, and never throws.
   static bool HasControlMarker(ByteSpan packet);
   // Returns nothing without the marker. Throws DataError when the marker is there and anything else is wrong.
-  static std::optional<MainCinemaFrame> TryRead(ByteSpan packet);
+  static std::optional<CinemaFrame> TryRead(ByteSpan packet);
   // The screen plays from the deployment's own web host only, over HTTPS.
   static bool AllowedUrl(std::string_view text);
 
@@ -42,22 +42,22 @@ class CinemaStore {
   // Asks the server for the current frame.
   static Bytes SyncRequest();
 
-  void ObserveStatic(const MainDoorPacket& packet);
+  void ObserveStatic(const DoorPacket& packet);
   void Removed(std::int32_t id);
   // Returns false for a frame that has waited too long or is older than the current one.
-  bool Accept(MainCinemaFrame next, double now, double packetAge);
+  bool Accept(CinemaFrame next, double now, double packetAge);
   void ClearPlayback() { frame.reset(); }
   void Reset() { *this = {}; }
 
   std::int32_t ObjectId() const { return objectId; }  // 0 unless the screen is known and can be targeted
-  const std::optional<MainCinemaFrame>& Frame() const { return frame; }
+  const std::optional<CinemaFrame>& Frame() const { return frame; }
   bool CanInteract(WorldPosition point) const;
   bool Fresh(double now) const;
   double PositionSeconds(double now) const;
 
  private:
   std::int32_t objectId = 0;
-  std::optional<MainCinemaFrame> frame;
+  std::optional<CinemaFrame> frame;
   double receivedAt = 0;
 };
 

@@ -37,7 +37,7 @@ bool OverheadChatStore::Allowed(std::int32_t objectId, std::int32_t channel) con
   }
 }
 
-void OverheadChatStore::Receive(const MainChatMessage& message, double now, double ageSeconds) {
+void OverheadChatStore::Receive(const ChatMessage& message, double now, double ageSeconds) {
   if (!message.playerSpeaker || message.system || message.systemMessageId != 0) return;
   if (!Allowed(message.objectId, message.channel) || !std::isfinite(now + ageSeconds)) return;
   std::string text = Shorten(message.text);

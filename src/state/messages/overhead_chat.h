@@ -12,7 +12,7 @@ namespace orvessa {
 class PartyStore;
 class SocialStore;
 class WorldState;
-struct MainChatMessage;
+struct ChatMessage;
 
 // The last line of each player nearby, for the bubble over his head.
 class OverheadChatStore {
@@ -24,7 +24,7 @@ class OverheadChatStore {
   OverheadChatStore(const WorldState& world, const PartyStore& party, const SocialStore& social)
       : world(world), party(party), social(social) {}
 
-  void Receive(const MainChatMessage& message, double now, double ageSeconds);
+  void Receive(const ChatMessage& message, double now, double ageSeconds);
   // Returns null when the actor has no bubble. The pointer is valid until the next call of any of these functions.
   const std::string* TryGet(std::int32_t objectId, double now);
   void Prune(double now);

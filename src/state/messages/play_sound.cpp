@@ -6,10 +6,10 @@
 
 namespace orvessa {
 
-MainPlaySound MainPlaySound::Decode(ByteSpan packet) {
+PlaySound PlaySound::Decode(ByteSpan packet) {
   WireReader reader(packet);
   Require(reader.C() == MessageOpcode::PlaySound, "Main 520 PlaySound opcode required");
-  MainPlaySound cue;
+  PlaySound cue;
   cue.type = reader.D();
   cue.name = reader.S(1024);
   const std::int32_t bind = reader.D();

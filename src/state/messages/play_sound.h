@@ -8,7 +8,7 @@
 namespace orvessa {
 
 // A request of the server to play a sound or a piece of music.
-struct MainPlaySound {
+struct PlaySound {
   static constexpr std::int32_t MusicType = 1;
 
   std::int32_t type = 0;
@@ -18,7 +18,7 @@ struct MainPlaySound {
   WorldPosition position;
   std::int32_t playingTime = 0;
 
-  static MainPlaySound Decode(ByteSpan packet);
+  static PlaySound Decode(ByteSpan packet);
 };
 
 }  // namespace orvessa

@@ -12,10 +12,10 @@ constexpr int TextLength = 4096;
 
 }  // namespace
 
-MainSystemMessage MainSystemMessage::Decode(ByteSpan packet) {
+SystemMessage SystemMessage::Decode(ByteSpan packet) {
   WireReader reader(packet);
   Require(reader.C() == MessageOpcode::SystemMessage, "Main system message required");
-  MainSystemMessage message{reader.H()};
+  SystemMessage message{reader.H()};
   const int count = reader.C();
   Require(count <= MaximumArguments, "System message argument limit");
   message.arguments.reserve(count);
@@ -24,7 +24,7 @@ MainSystemMessage MainSystemMessage::Decode(ByteSpan packet) {
   return message;
 }
 
-SystemMessageArgument MainSystemMessage::ReadArgument(WireReader& reader, std::int32_t type) {
+SystemMessageArgument SystemMessage::ReadArgument(WireReader& reader, std::int32_t type) {
   using Argument = SystemMessageArgument;
   switch (type) {
     case Argument::Text: return {.type = type, .text = reader.S(TextLength)};

@@ -24,17 +24,17 @@ struct SystemMessageArgument {
 };
 
 // A message that the server names by its id. The text is in the client's tables.
-struct MainSystemMessage {
+struct SystemMessage {
   static constexpr int MaximumArguments = 16;
 
   std::int32_t id = 0;
   std::vector<SystemMessageArgument> arguments{};
 
-  static MainSystemMessage Decode(ByteSpan packet);
+  static SystemMessage Decode(ByteSpan packet);
   // `reader` is expected right after the field with the type.
   static SystemMessageArgument ReadArgument(WireReader& reader, std::int32_t type);
 
-  bool operator==(const MainSystemMessage&) const = default;
+  bool operator==(const SystemMessage&) const = default;
 };
 
 // A large text over the game view.

@@ -49,8 +49,8 @@ ExchangeEntry ReadEntry(WireReader& reader, std::int64_t expectedId) {
 }
 
 void ValidateTotal(const ExchangeIngredient& line, std::int64_t amount) {
-  const std::int64_t total = MainMultiSellAmounts::Total(line, amount);
-  if (MainMultiSellAmounts::SpecialCurrency(line.itemId) && total > MainMultiSellAmounts::LargestAmount)
+  const std::int64_t total = MultiSellAmounts::Total(line, amount);
+  if (MultiSellAmounts::SpecialCurrency(line.itemId) && total > MultiSellAmounts::LargestAmount)
     throw ArgumentError(L::T("Суммарное количество ресурса превышает допустимый предел"));
 }
 
@@ -104,7 +104,7 @@ Bytes MultiSellStore::Choose(std::int32_t entryId, std::int64_t amount) const {
   if (!complete) throw InvalidOperationError(L::T("Дождись полного списка обмена"));
   const Snapshot<ExchangeEntry> entry = Find(entryId);
   if (!entry) throw ArgumentError(L::T("Рецепт отсутствует в списке сервера"));
-  MainMultiSellAmounts::Validate(entry.get(), amount);
+  MultiSellAmounts::Validate(entry.get(), amount);
   return BeginRequest(MultiSellOpcode::Choose)
       .D(listId)
       .D(entryId)
@@ -113,11 +113,11 @@ Bytes MultiSellStore::Choose(std::int32_t entryId, std::int64_t amount) const {
       .Bytes();
 }
 
-std::int64_t MainMultiSellAmounts::Total(const ExchangeIngredient& line, std::int64_t amount) {
+std::int64_t MultiSellAmounts::Total(const ExchangeIngredient& line, std::int64_t amount) {
   return MultiplyChecked(amount, line.count);
 }
 
-ExchangeLines MainMultiSellAmounts::Combine(const ExchangeLines& lines) {
+ExchangeLines MultiSellAmounts::Combine(const ExchangeLines& lines) {
   ExchangeLines combined;
   for (const ExchangeIngredient& line : lines) {
     const auto same = std::ranges::find_if(combined, [&line](const ExchangeIngredient& other) {
@@ -132,7 +132,7 @@ ExchangeLines MainMultiSellAmounts::Combine(const ExchangeLines& lines) {
   return combined;
 }
 
-void MainMultiSellAmounts::Validate(const ExchangeEntry* entry, std::int64_t amount) {
+void MultiSellAmounts::Validate(const ExchangeEntry* entry, std::int64_t amount) {
   if (!entry) throw ArgumentError(L::T("Выбери предложение обмена"));
   if (!Between(amount, 1, Limit(*entry))) {
     throw ArgumentError(entry->stackable ? L::T("Количество обменов: от 1 до 2 147 483 647")

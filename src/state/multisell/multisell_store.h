@@ -62,7 +62,7 @@ class MultiSellStore {
 };
 
 // Sums over several exchanges. They throw OverflowError for a sum that does not fit.
-struct MainMultiSellAmounts {
+struct MultiSellAmounts {
   // Item ids that stand for points, which only the server counts.
   static constexpr std::int32_t ClanReputation = 65336, PcBangPoints = 65436;
   static constexpr std::int64_t LargestAmount = std::numeric_limits<std::int32_t>::max();

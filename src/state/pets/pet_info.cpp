@@ -20,17 +20,17 @@ void ReadZeros(WireReader& reader, int bytes) {
   for (const Byte value : reader.View(bytes)) RequireSupported(value == 0, "Pet unsupported component");
 }
 
-void ReadPoints(WireReader& reader, MainPetInfo& info) {
+void ReadPoints(WireReader& reader, PetInfo& info) {
   Read32(reader, info.currentFed, info.maximumFed, info.hp, info.maxHp, info.mp, info.maxMp);
 }
 
-void ReadExperience(WireReader& reader, MainPetInfo& info) {
+void ReadExperience(WireReader& reader, PetInfo& info) {
   info.experience = reader.Q();
   info.levelExperience = reader.Q();
   info.nextLevelExperience = reader.Q();
 }
 
-void ReadMotion(WireReader& reader, MainPetInfo& info) {
+void ReadMotion(WireReader& reader, PetInfo& info) {
   info.position = WorldPosition::Read(reader);
   info.heading = reader.D();
   reader.Skip(8);  // the attack speeds, which come again with the statistics
@@ -45,14 +45,14 @@ void ReadMotion(WireReader& reader, MainPetInfo& info) {
           "Pet speed/collision multiplier");
 }
 
-void ReadTexts(WireReader& reader, MainPetInfo& info) {
+void ReadTexts(WireReader& reader, PetInfo& info) {
   Require(reader.C() <= 2 && reader.D() == -1, "Pet name metadata");
   info.name = reader.S(TextLength);
   Require(reader.D() == -1, "Pet title metadata");
   info.title = reader.S(TextLength);
 }
 
-void ReadStatistics(WireReader& reader, MainPetInfo& info) {
+void ReadStatistics(WireReader& reader, PetInfo& info) {
   ReadPoints(reader, info);
   info.sp = reader.Q();
   info.level = reader.H();
@@ -63,8 +63,8 @@ void ReadStatistics(WireReader& reader, MainPetInfo& info) {
   Read32(reader, info.magicCritical, info.moveSpeed, info.physicalAttackSpeed, info.magicAttackSpeed);
 }
 
-void ReadStatusMask(WireReader& reader, MainPetInfo& info) {
-  using enum MainPetInfo::Status;
+void ReadStatusMask(WireReader& reader, PetInfo& info) {
+  using enum PetInfo::Status;
   const int mask = reader.C();
   Require((mask & (AlwaysSet | NeverSet)) == AlwaysSet, "Pet status mask");
   info.running = mask & Running;
@@ -75,13 +75,13 @@ void ReadStatusMask(WireReader& reader, MainPetInfo& info) {
 
 }  // namespace
 
-MainPetInfo MainPetInfo::ReadName(std::int32_t summonType, WireReader& reader, const char* idRule) {
+PetInfo PetInfo::ReadName(std::int32_t summonType, WireReader& reader, const char* idRule) {
   Require(summonType == SummonKind || summonType == PetKind, "Pet summon type");
   return {.summonType = summonType, .objectId = ReadId(reader, idRule)};
 }
 
-MainPetInfo MainPetInfo::ReadInfo(WireReader& reader) {
-  MainPetInfo info = ReadName(reader.C(), reader, "Pet object id");
+PetInfo PetInfo::ReadInfo(WireReader& reader) {
+  PetInfo info = ReadName(reader.C(), reader, "Pet object id");
   const std::int32_t npcId = reader.D();
   Require(IsWireNpcId(npcId), "Pet template id");
   info.templateId = npcId - NpcIdOffset;
@@ -105,8 +105,8 @@ MainPetInfo MainPetInfo::ReadInfo(WireReader& reader) {
   return info;
 }
 
-MainPetInfo MainPetInfo::ReadStatus(WireReader& reader) {
-  MainPetInfo status = ReadName(reader.D(), reader, "Pet object id");
+PetInfo PetInfo::ReadStatus(WireReader& reader) {
+  PetInfo status = ReadName(reader.D(), reader, "Pet object id");
   status.position = WorldPosition::Read(reader);
   status.title = reader.S(TextLength);
   ReadPoints(reader, status);
@@ -118,14 +118,14 @@ MainPetInfo MainPetInfo::ReadStatus(WireReader& reader) {
   return status;
 }
 
-void MainPetInfo::TakeStatus(const MainPetInfo& status) {
-  using P = MainPetInfo;
+void PetInfo::TakeStatus(const PetInfo& status) {
+  using P = PetInfo;
   const auto take = [&](auto... fields) { ((this->*fields = status.*fields), ...); };
   take(&P::position, &P::title, &P::currentFed, &P::maximumFed, &P::hp, &P::maxHp, &P::mp, &P::maxMp, &P::level,
        &P::experience, &P::levelExperience, &P::nextLevelExperience);
 }
 
-void MainPetInfo::Validate() const {
+void PetInfo::Validate() const {
   const auto least = std::min<std::int64_t>({sp,
                                              experience,
                                              levelExperience,

@@ -8,7 +8,7 @@
 namespace orvessa {
 
 // The own companion: a pet, which has a name, food and an inventory, or a summon, which has a time.
-struct MainPetInfo {
+struct PetInfo {
   static constexpr std::int32_t SummonKind = 1, PetKind = 2;
 
   // The bits of the status byte of its info.
@@ -34,16 +34,16 @@ struct MainPetInfo {
   bool IsPet() const { return summonType == PetKind; }
 
   // Both expect the reader right after the opcode. ReadStatus sets only some of the fields.
-  static MainPetInfo ReadInfo(WireReader& reader);
-  static MainPetInfo ReadStatus(WireReader& reader);
+  static PetInfo ReadInfo(WireReader& reader);
+  static PetInfo ReadStatus(WireReader& reader);
   // Reads the head of most pet packets. Only the kind and the object id are set.
-  static MainPetInfo ReadName(std::int32_t summonType, WireReader& reader, const char* idRule);
+  static PetInfo ReadName(std::int32_t summonType, WireReader& reader, const char* idRule);
   // Copies the fields that ReadStatus sets.
-  void TakeStatus(const MainPetInfo& status);
+  void TakeStatus(const PetInfo& status);
   // Throws DataError for values that no companion can have.
   void Validate() const;
 
-  bool operator==(const MainPetInfo&) const = default;
+  bool operator==(const PetInfo&) const = default;
 };
 
 }  // namespace orvessa

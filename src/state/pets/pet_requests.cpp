@@ -14,18 +14,18 @@ void RequireState(bool holds, const char* message) {
   if (!holds) throw InvalidOperationError(message);
 }
 
-const MainPetInfo& Owned(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
+const PetInfo& Owned(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
   RequireState(state.IsCurrent(ownerId, epoch), "Pet owner or session changed");
   return *state.Info();
 }
 
-const MainPetInfo& OwnedWithInventory(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
-  const MainPetInfo& info = Owned(state, ownerId, epoch);
+const PetInfo& OwnedWithInventory(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
+  const PetInfo& info = Owned(state, ownerId, epoch);
   RequireState(info.IsPet() && state.InventoryKnown(), "Pet inventory has not been received");
   return info;
 }
 
-void RequireAlive(const MainPetInfo& info) { RequireState(!info.dead, "Pet is dead"); }
+void RequireAlive(const PetInfo& info) { RequireState(!info.dead, "Pet is dead"); }
 
 void RequireItem(const ItemMap& items, std::int32_t objectId, std::int64_t count) {
   const auto* item = items.Find(objectId);
@@ -56,7 +56,7 @@ Bytes PetRequests::Take(const PetStore& state, std::int32_t ownerId, std::int64_
 }
 
 Bytes PetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name) {
-  const MainPetInfo& info = Owned(state, ownerId, epoch);
+  const PetInfo& info = Owned(state, ownerId, epoch);
   if (!info.IsPet() || !info.name.empty() || !Between(Length16(name), 1, MaximumNameLength) ||
       name.find('\0') != std::string_view::npos) {
     throw ArgumentError("Only an unnamed pet can receive a name of 1..16 characters", "name");
@@ -66,14 +66,14 @@ Bytes PetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_
 
 Bytes PetRequests::Command(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
                            const InventorySkillsStore& actions, PetCommand command, bool control) {
-  const MainPetInfo& info = Owned(state, ownerId, epoch);
+  const PetInfo& info = Owned(state, ownerId, epoch);
   RequireAlive(info);
   const std::int32_t id = CommandId(info, command);
   RequireState(actions.IsBasicActionAvailable(id), "Pet action was not advertised by server");
   return ActionRequests::Use(id, control && command == PetCommand::Attack, false);
 }
 
-std::int32_t PetRequests::CommandId(const MainPetInfo& info, PetCommand command) {
+std::int32_t PetRequests::CommandId(const PetInfo& info, PetCommand command) {
   struct Actions {
     std::int32_t pet, summon;
   };

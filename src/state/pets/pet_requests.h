@@ -26,7 +26,7 @@ struct PetRequests {
                        const InventorySkillsStore& actions, PetCommand command, bool control);
 
   // The basic action that gives this command to this companion.
-  static std::int32_t CommandId(const MainPetInfo& info, PetCommand command);
+  static std::int32_t CommandId(const PetInfo& info, PetCommand command);
 };
 
 }  // namespace orvessa

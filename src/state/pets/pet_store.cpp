@@ -12,7 +12,7 @@ namespace {
 
 constexpr int MaximumChanges = 1394;  // as many as fit into a frame
 
-void TakeEntry(const StatusEntry& entry, MainPetInfo& info) {
+void TakeEntry(const StatusEntry& entry, PetInfo& info) {
   using enum StatusAttribute;
   const auto narrow = [&] {
     if (!std::in_range<std::int32_t>(entry.value)) throw OverflowError("Pet statistic out of range");
@@ -66,13 +66,13 @@ bool PetStore::Apply(ByteSpan packet, std::int32_t authenticatedOwnerId) {
 }
 
 bool PetStore::NamesCompanion(WireReader& reader, const char* idRule, bool ours) const {
-  const MainPetInfo named = MainPetInfo::ReadName(reader.D(), reader, idRule);
+  const PetInfo named = PetInfo::ReadName(reader.D(), reader, idRule);
   reader.End();
   return ours && IsNamedBy(named);
 }
 
 void PetStore::ApplyInfo(WireReader& reader, std::int32_t authenticatedOwnerId) {
-  MainPetInfo next = MainPetInfo::ReadInfo(reader);
+  PetInfo next = PetInfo::ReadInfo(reader);
   if (authenticatedOwnerId <= 0) return;
   Require(next.objectId != authenticatedOwnerId, "Pet cannot be local player");
   BindOwner(authenticatedOwnerId);
@@ -81,9 +81,9 @@ void PetStore::ApplyInfo(WireReader& reader, std::int32_t authenticatedOwnerId) 
 }
 
 void PetStore::ApplyStatus(WireReader& reader, bool ours) {
-  const MainPetInfo status = MainPetInfo::ReadStatus(reader);
+  const PetInfo status = PetInfo::ReadStatus(reader);
   if (!ours || !IsNamedBy(status)) return;
-  MainPetInfo next = *info;
+  PetInfo next = *info;
   next.TakeStatus(status);
   Publish(std::move(next));
 }
@@ -93,7 +93,7 @@ void PetStore::ApplyTime(WireReader& reader, bool ours) {
   reader.End();
   Require(maximum >= 0, "Summon remaining time maximum");
   if (!ours || info->IsPet()) return;
-  MainPetInfo next = *info;
+  PetInfo next = *info;
   next.currentFed = remaining;
   next.maximumFed = maximum;
   Publish(std::move(next));
@@ -122,8 +122,8 @@ void PetStore::ApplyItemChanges(WireReader& reader, bool ours) {
   ++revision;
 }
 
-void PetStore::Publish(MainPetInfo next) {
-  info = std::make_shared<const MainPetInfo>(std::move(next));
+void PetStore::Publish(PetInfo next) {
+  info = std::make_shared<const PetInfo>(std::move(next));
   ++revision;
 }
 
@@ -157,14 +157,14 @@ void PetStore::ObserveDeleted(std::int32_t objectId) {
 
 void PetStore::ObserveDead(std::int32_t objectId, bool dead) {
   if (!Is(objectId) || info->dead == dead) return;
-  MainPetInfo next = *info;
+  PetInfo next = *info;
   next.dead = dead;
   Publish(std::move(next));
 }
 
 void PetStore::ObserveStatus(const StatusUpdatePacket& update) {
   if (!Is(update.objectId)) return;
-  MainPetInfo next = *info;
+  PetInfo next = *info;
   for (const StatusEntry& entry : update.entries) TakeEntry(entry, next);
   next.Validate();
   Publish(std::move(next));

@@ -31,8 +31,8 @@ class PetStore {
     return Active() && owner == ownerId && atEpoch == epoch;
   }
   std::int32_t OwnerId() const { return ownerId; }
-  const Snapshot<MainPetInfo>& Info() const { return info; }  // null without a companion
-  const Snapshot<ItemMap>& Items() const { return items; }    // never null
+  const Snapshot<PetInfo>& Info() const { return info; }    // null without a companion
+  const Snapshot<ItemMap>& Items() const { return items; }  // never null
   bool InventoryKnown() const { return inventoryKnown; }
   std::int64_t Revision() const { return revision; }
   std::int64_t Epoch() const { return epoch; }
@@ -44,9 +44,9 @@ class PetStore {
 
  private:
   void Clear();
-  void Publish(MainPetInfo next);
+  void Publish(PetInfo next);
   bool Is(std::int32_t objectId) const { return info && info->objectId == objectId; }
-  bool IsNamedBy(const MainPetInfo& other) const { return Is(other.objectId) && info->summonType == other.summonType; }
+  bool IsNamedBy(const PetInfo& other) const { return Is(other.objectId) && info->summonType == other.summonType; }
 
   // `ours`: the packet came for the owner to which this store is bound, and there is a companion.
   bool NamesCompanion(WireReader& reader, const char* idRule, bool ours) const;
@@ -57,7 +57,7 @@ class PetStore {
   void ApplyItemChanges(WireReader& reader, bool ours);
 
   std::int32_t ownerId = 0;
-  Snapshot<MainPetInfo> info;
+  Snapshot<PetInfo> info;
   Snapshot<ItemMap> items = std::make_shared<const ItemMap>();
   bool inventoryKnown = false;
   std::int64_t revision = 0, epoch = 0, showRevision = 0, showEpoch = -1;

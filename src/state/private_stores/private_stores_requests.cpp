@@ -106,8 +106,8 @@ std::shared_ptr<PrivateStoreQuote> PrivateStoresRequests::Quote(const PrivateSto
   deal->selection = std::move(selection);
 
   const PrivateStoreRows& rows = own ? *store.Available() : *store.Rows();
-  std::unordered_map<std::int32_t, const MainPrivateStoreRow*> bySlot;
-  for (const MainPrivateStoreRow& row : rows) {
+  std::unordered_map<std::int32_t, const PrivateStoreRow*> bySlot;
+  for (const PrivateStoreRow& row : rows) {
     if (!bySlot.emplace(row.slot, &row).second) Refuse(L::N("Неоднозначный слот лавки."));
   }
   std::unordered_set<std::int32_t> seen;

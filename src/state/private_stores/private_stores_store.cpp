@@ -48,7 +48,7 @@ PrivateStoreRows ReadRows(WireReader& reader, StoreKind kind, ListRole role) {
   rows.reserve(count);
   std::unordered_set<std::int32_t> seen;
   for (int place = 1; place <= count; ++place) {
-    MainPrivateStoreRow row{.slot = place, .item = InventoryItem::Read(reader, /*product=*/true)};
+    PrivateStoreRow row{.slot = place, .item = InventoryItem::Read(reader, /*product=*/true)};
     Require(row.item.count >= 0 && (row.item.objectId >= 1 || (!candidates && !sells)), "Invalid private store item");
     if (viewedBuying) Require(reader.D() == place, "Private store slot mismatch");
     if (!candidates) row.unitPrice = ReadMoney(reader);
@@ -66,8 +66,8 @@ PrivateStoreRows ReadRows(WireReader& reader, StoreKind kind, ListRole role) {
 // its row in the store, if it has one.
 PrivateStoreRows Candidates(PrivateStoreRows rows, const PrivateStoreRows& listed, StoreKind kind) {
   const std::size_t carried = rows.size();
-  for (const MainPrivateStoreRow& current : listed) {
-    MainPrivateStoreRow copy = current;
+  for (const PrivateStoreRow& current : listed) {
+    PrivateStoreRow copy = current;
     copy.selectedSlot = current.slot;
     if (kind == StoreKind::Sell) {
       const auto same =
@@ -87,7 +87,7 @@ PrivateStoreRows Candidates(PrivateStoreRows rows, const PrivateStoreRows& liste
     rows.push_back(std::move(copy));
   }
   Require(std::ssize(rows) <= PrivateStoresStore::MaximumCandidates, "Private store combined list exceeds frame bound");
-  for (int slot = 0; MainPrivateStoreRow & row : rows) row.slot = ++slot;
+  for (int slot = 0; PrivateStoreRow & row : rows) row.slot = ++slot;
   return rows;
 }
 
@@ -180,7 +180,7 @@ void PrivateStoresStore::ApplyViewedList(WireReader& reader, StoreKind listKind)
 }
 
 void PrivateStoresStore::ApplySign(ByteSpan packet) {
-  const MainPrivateStoreMessage sign = *MainPrivateStoreMessage::TryRead(packet);
+  const PrivateStoreMessage sign = *PrivateStoreMessage::TryRead(packet);
   if (sign.buy == Buys()) ObserveTitle(sign.ownerId, kind, sign.title);
 }
 
@@ -208,7 +208,7 @@ void PrivateStoresStore::ObserveShared(ByteSpan packet) {
     ++revision;
   } else if (key == WorldOpcode::UserInfo && selfId > 0) {
     WireReader reader = BodyOf(packet);
-    const MainUserInfoPacket info = MainUserInfoPacket::Read(reader);
+    const UserInfoPacket info = UserInfoPacket::Read(reader);
     ObserveOwnOperation(info.ObjectId(), info.OperationType());
   }
 }
@@ -379,7 +379,7 @@ bool PrivateStoresStore::Observe(double now, const InventorySkillsStore& bag, bo
   return snapshot != before;
 }
 
-bool PrivateStoresStore::ServerMessage(const MainSystemMessage& message) {
+bool PrivateStoresStore::ServerMessage(const SystemMessage& message) {
   if (Operation() != Op::Trade || !trade) return false;
   if (std::ranges::count(Buys() ? SaleMessages : PurchaseMessages, message.id) > 0) {
     const std::int64_t before = snapshot;
@@ -395,7 +395,7 @@ void PrivateStoresStore::CompleteTrade() {
   ClearPending();
   if (!done) return;
   PrivateStoreRows kept;
-  for (MainPrivateStoreRow row : *rows) {
+  for (PrivateStoreRow row : *rows) {
     std::int64_t traded = 0;
     for (const PrivateStoreSelection& chosen : done->selection) traded += chosen.slot == row.slot ? chosen.quantity : 0;
     row.item.count = std::max<std::int64_t>(0, row.item.count - traded);

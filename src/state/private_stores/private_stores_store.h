@@ -23,16 +23,16 @@ enum class PrivateStoreKind : std::int32_t { Sell, Buy };
 // closing of the own store, a purchase or a sale.
 enum class PrivateStoreOperation { None, Manage, View, Start, Quit, Trade };
 
-struct MainPrivateStoreRow {
+struct PrivateStoreRow {
   std::int32_t slot = 0;          // its place in the list, from 1
   std::int32_t selectedSlot = 0;  // for a candidate: slot of its row in the store; 0: none
   InventoryItem item;
   std::int64_t unitPrice = 0, referencePrice = 0;
   std::int64_t orderQuantity = 0;  // in a buying store: how many are still wanted
 
-  bool operator==(const MainPrivateStoreRow&) const = default;
+  bool operator==(const PrivateStoreRow&) const = default;
 };
-using PrivateStoreRows = std::vector<MainPrivateStoreRow>;
+using PrivateStoreRows = std::vector<PrivateStoreRow>;
 
 // The player's choice from one row.
 struct PrivateStoreSelection {
@@ -72,7 +72,7 @@ class PrivateStoresStore {
   void ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type);
   // To be called once a frame. Returns true when the lists have changed.
   bool Observe(double now, const InventorySkillsStore& bag, bool ownerOpen);
-  bool ServerMessage(const MainSystemMessage& message);
+  bool ServerMessage(const SystemMessage& message);
   void CompleteTrade();
 
   PrivateStoreKind Kind() const { return kind; }

@@ -8,8 +8,8 @@
 namespace orvessa {
 namespace {
 
-using Kind = MainQuestNotificationKind;
-using Status = MainQuestJournalStatus;
+using Kind = QuestNotificationKind;
+using Status = QuestJournalStatus;
 
 constexpr int EntryBytes = 9, ProgressBytes = 8;
 
@@ -37,7 +37,7 @@ bool QuestJournalStore::Apply(ByteSpan packet) {
 }
 
 void QuestJournalStore::ApplyNotification(WireReader& reader) {
-  const MainQuestJournalNotification next{reader.D(), reader.D(), Kind(reader.C())};
+  const QuestJournalNotification next{reader.D(), reader.D(), Kind(reader.C())};
   reader.End();
   const bool running = next.kind == Kind::Accepted || next.kind == Kind::Progressed;
   Require(next.clientQuestId >= 1 && next.kind <= Kind::Cancelled && (running ? next.stage >= 1 : next.stage == 0),
@@ -50,12 +50,12 @@ void QuestJournalStore::ApplyNotification(WireReader& reader) {
 void QuestJournalStore::ApplyProgress(WireReader& reader) {
   const int count = reader.Count(MaximumRows);
   Require(reader.Remaining() == ProgressBytes * count, "Quest progress count/length");
-  std::vector<MainQuestJournalEntry> next;
+  std::vector<QuestJournalEntry> next;
   for (int i = 0; i < count; ++i) {
     const std::int32_t id = reader.D(), stage = reader.D();
     Require(id >= 1 && stage >= 1, "Quest progress row");
-    const std::vector<MainQuestJournalEntry>& current = next.empty() ? entries : next;
-    const auto row = std::ranges::find(current, id, &MainQuestJournalEntry::clientQuestId);
+    const std::vector<QuestJournalEntry>& current = next.empty() ? entries : next;
+    const auto row = std::ranges::find(current, id, &QuestJournalEntry::clientQuestId);
     if (row == current.end() || row->status != Status::Started || row->stage == stage) continue;
     const auto place = row - current.begin();
     if (next.empty()) next = entries;
@@ -69,12 +69,11 @@ void QuestJournalStore::ApplyProgress(WireReader& reader) {
 void QuestJournalStore::ApplySnapshot(WireReader& reader) {
   const int count = reader.Count(MaximumRows);
   Require(reader.Remaining() >= 4 && count <= (reader.Remaining() - 4) / EntryBytes, "Quest journal count/length");
-  std::vector<MainQuestJournalEntry> next;
+  std::vector<QuestJournalEntry> next;
   next.reserve(count);
   std::unordered_set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
-    const MainQuestJournalEntry& row =
-        next.emplace_back(MainQuestJournalEntry{reader.D(), reader.D(), Status(reader.C())});
+    const QuestJournalEntry& row = next.emplace_back(QuestJournalEntry{reader.D(), reader.D(), Status(reader.C())});
     Require(row.clientQuestId >= 1 && row.stage >= 0 && row.status <= Status::Completed &&
                 seen.insert(row.clientQuestId).second,
             "Quest journal row");
@@ -95,7 +94,7 @@ void QuestJournalStore::ApplySnapshot(WireReader& reader) {
 void QuestJournalStore::SettleAbort() {
   const bool settles = std::exchange(refreshSettlesAbort, false);
   if (!abort.Pending() || !(cancelObserved || settles)) return;
-  const MainQuestJournalEntry* quest = Find(abort.current);
+  const QuestJournalEntry* quest = Find(abort.current);
   if (!quest || quest->status != Status::Started) {
     EndAbort(L::T("Сервер сообщил об отмене; задание больше не активно."));
   } else if (settles) {
@@ -109,24 +108,23 @@ void QuestJournalStore::EndAbort(std::string text) {
   lastNotice = std::move(text);
 }
 
-void QuestJournalStore::ObserveLegacy(std::span<const MainQuest> rows, const SocialStore::QuestMask& mask) {
+void QuestJournalStore::ObserveLegacy(std::span<const Quest> rows, const SocialStore::QuestMask& mask) {
   Require(rows.size() <= MaximumLegacyRows, "Quest legacy row budget");
   std::map<std::int32_t, std::int32_t> next;
-  for (const MainQuest& row : rows)
-    Require(row.id >= 1 && next.emplace(row.id, row.flags).second, "Quest legacy identity");
+  for (const Quest& row : rows) Require(row.id >= 1 && next.emplace(row.id, row.flags).second, "Quest legacy identity");
   legacyFlags = std::move(next);
   completedMask = mask;
   legacyKnown = true;
   ++revision;
 }
 
-const MainQuestJournalEntry* QuestJournalStore::Find(std::int32_t clientQuestId) const {
-  const auto found = std::ranges::find(entries, clientQuestId, &MainQuestJournalEntry::clientQuestId);
+const QuestJournalEntry* QuestJournalStore::Find(std::int32_t clientQuestId) const {
+  const auto found = std::ranges::find(entries, clientQuestId, &QuestJournalEntry::clientQuestId);
   return found == entries.end() ? nullptr : &*found;
 }
 
 bool QuestJournalStore::CanAbort(std::int32_t clientQuestId) const {
-  const MainQuestJournalEntry* quest = Find(clientQuestId);
+  const QuestJournalEntry* quest = Find(clientQuestId);
   return quest && quest->status == Status::Started && snapshotFresh && !refresh.Pending() && !abort.Pending();
 }
 

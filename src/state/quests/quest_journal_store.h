@@ -21,21 +21,21 @@ struct QuestJournalOpcode {
   };
 };
 
-enum class MainQuestJournalStatus : std::uint8_t { Created, Started, Completed };
-enum class MainQuestNotificationKind : std::uint8_t { Accepted, Progressed, Completed, Cancelled };
+enum class QuestJournalStatus : std::uint8_t { Created, Started, Completed };
+enum class QuestNotificationKind : std::uint8_t { Accepted, Progressed, Completed, Cancelled };
 
-struct MainQuestJournalEntry {
+struct QuestJournalEntry {
   std::int32_t clientQuestId = 0, stage = 0;
-  MainQuestJournalStatus status = MainQuestJournalStatus::Created;
+  QuestJournalStatus status = QuestJournalStatus::Created;
 
-  bool operator==(const MainQuestJournalEntry&) const = default;
+  bool operator==(const QuestJournalEntry&) const = default;
 };
 
-struct MainQuestJournalNotification {
+struct QuestJournalNotification {
   std::int32_t clientQuestId = 0, stage = 0;
-  MainQuestNotificationKind kind = MainQuestNotificationKind::Accepted;
+  QuestNotificationKind kind = QuestNotificationKind::Accepted;
 
-  bool operator==(const MainQuestJournalNotification&) const = default;
+  bool operator==(const QuestJournalNotification&) const = default;
 };
 
 // The player's quests as reported by the server. Two requests may be outstanding: one for the journal, and one to give
@@ -48,7 +48,7 @@ class QuestJournalStore {
   // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet);
   // Takes the older list, which the social store reads. Throws DataError for an invalid one.
-  void ObserveLegacy(std::span<const MainQuest> rows, const SocialStore::QuestMask& completedMask);
+  void ObserveLegacy(std::span<const Quest> rows, const SocialStore::QuestMask& completedMask);
 
   // Returns false while a request is outstanding. From here on, a time that is not finite throws RangeError.
   bool BeginRefresh(double now);
@@ -62,9 +62,9 @@ class QuestJournalStore {
   void Close();
   void Reset();
 
-  const std::vector<MainQuestJournalEntry>& Entries() const { return entries; }
+  const std::vector<QuestJournalEntry>& Entries() const { return entries; }
   // Returns null for a quest that is not in the journal.
-  const MainQuestJournalEntry* Find(std::int32_t clientQuestId) const;
+  const QuestJournalEntry* Find(std::int32_t clientQuestId) const;
   bool SnapshotKnown() const { return snapshotKnown; }
   // True when nothing was requested and nothing has failed since the entries arrived.
   bool SnapshotFresh() const { return snapshotFresh; }
@@ -73,7 +73,7 @@ class QuestJournalStore {
   bool RefreshPending() const { return refresh.Pending(); }
   std::int32_t PendingAbort() const { return abort.current; }  // 0: none
   bool AbortUncertain() const { return abortUncertain; }
-  const std::optional<MainQuestJournalNotification>& LastNotification() const { return lastNotification; }
+  const std::optional<QuestJournalNotification>& LastNotification() const { return lastNotification; }
   std::int64_t NotificationRevision() const { return notificationRevision; }
   int AcceptableReported() const { return acceptableReported; }  // -1: not reported
   bool LegacyKnown() const { return legacyKnown; }
@@ -91,10 +91,10 @@ class QuestJournalStore {
   void SettleAbort();
   void EndAbort(std::string text);
 
-  std::vector<MainQuestJournalEntry> entries;
+  std::vector<QuestJournalEntry> entries;
   bool snapshotKnown = false, snapshotFresh = false;
   int reportedActiveCount = 0, acceptableReported = -1;
-  std::optional<MainQuestJournalNotification> lastNotification;
+  std::optional<QuestJournalNotification> lastNotification;
 
   Outstanding<bool> refresh{TimeoutSeconds};
   Outstanding<std::int32_t> abort{TimeoutSeconds};

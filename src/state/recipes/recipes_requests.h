@@ -46,7 +46,7 @@ struct RecipesRequests {
   }
   // Throws ArgumentError, with a message for the player, for an invalid title.
   static Bytes ShopMessage(std::string_view title);
-  static Bytes SetShop(const std::vector<MainRecipePrice>& offers);
+  static Bytes SetShop(const std::vector<RecipePrice>& offers);
 
  private:
   static Bytes Recipe(int opcode, std::int32_t recipeId) {

@@ -48,7 +48,7 @@ RecipesStore::Prices ReadFees(WireReader& reader) {
   for (int left = reader.Count(RecipesStore::MaximumFees); left > 0; --left) {
     const std::int32_t id = ReadId(reader, Rule), reserved = reader.D();
     const std::int64_t fee = reader.Q();
-    Require(reserved == 0 && Between(fee, 0, MainRecipePrice::MaximumFee) && seen.insert(id).second, Rule);
+    Require(reserved == 0 && Between(fee, 0, RecipePrice::MaximumFee) && seen.insert(id).second, Rule);
     fees.emplace_back(id, fee);
   }
   return fees;
@@ -91,12 +91,12 @@ Bytes RecipesRequests::ShopMessage(std::string_view title) {
   return BeginRequest(RecipeRequest::ShopMessage).S(title).Bytes();
 }
 
-Bytes RecipesRequests::SetShop(const std::vector<MainRecipePrice>& offers) {
+Bytes RecipesRequests::SetShop(const std::vector<RecipePrice>& offers) {
   if (!Between(std::ssize(offers), 1, MaximumOffers))
     throw ArgumentError(L::T("Выберите от 1 до 256 рецептов."), "offers");
   WireWriter w = BeginRequest(RecipeRequest::SetShop).D(int(offers.size()));
   std::unordered_set<std::int32_t> seen;
-  for (const MainRecipePrice& offer : offers) {
+  for (const RecipePrice& offer : offers) {
     if (!seen.insert(offer.recipeId).second) throw ArgumentError(L::T("Повторяющийся рецепт."), "offers");
     w.D(offer.recipeId).Q(offer.fee);
   }
@@ -115,8 +115,8 @@ const Snapshot<RecipesStore::Prices>& RecipesStore::NoPrices() {
 
 bool RecipesStore::Contains(std::int32_t recipeId) const { return std::ranges::count(*recipes, recipeId) > 0; }
 
-const MainRecipePrice* RecipesStore::Offer(std::int32_t recipeId) const {
-  const auto found = std::ranges::find(*shopOffers, recipeId, &MainRecipePrice::recipeId);
+const RecipePrice* RecipesStore::Offer(std::int32_t recipeId) const {
+  const auto found = std::ranges::find(*shopOffers, recipeId, &RecipePrice::recipeId);
   return found == shopOffers->end() ? nullptr : &*found;
 }
 
@@ -161,12 +161,12 @@ void RecipesStore::ApplyBook(WireReader& reader) {
 }
 
 void RecipesStore::ApplyDetails(WireReader& reader) {
-  MainRecipeDetails next{.recipeId = reader.D(), .bookType = ReadBookType(reader)};
+  RecipeDetails next{.recipeId = reader.D(), .bookType = ReadBookType(reader)};
   const MpPair mp = ReadMp(reader);
   next.mp = mp.current;
   next.maximumMp = mp.maximum;
   next.status = reader.D();
-  Require(next.recipeId >= 1 && Between(next.status, MainRecipeDetails::OnlyDetails, MainRecipeDetails::Made),
+  Require(next.recipeId >= 1 && Between(next.status, RecipeDetails::OnlyDetails, RecipeDetails::Made),
           "Invalid self craft details");
   next.chance = ReadOffering(reader, /*shop=*/false);
   reader.End();
@@ -175,15 +175,15 @@ void RecipesStore::ApplyDetails(WireReader& reader) {
   const Op answered = Operation();
   const bool asked = answered == Op::Details, made = answered == Op::MakeSelf;
   const bool fits = next.recipeId == expected.recipe && next.bookType == expected.book &&
-                    (next.status == MainRecipeDetails::OnlyDetails) == asked;
+                    (next.status == RecipeDetails::OnlyDetails) == asked;
   if (Pending() && !((asked || made) && fits)) return;
   ClearOperation();
   details = next;
   detailsFresh = (asked || made) && !closedByUser;
   if (view != RecipeView::None || asked) Show(RecipeView::SelfDetails);
   if (!made) return Publish();
-  Publish(next.status == MainRecipeDetails::Made ? L::T("Сервер подтвердил создание предмета.")
-                                                 : L::T("Сервер сообщил: предмет не создан."));
+  Publish(next.status == RecipeDetails::Made ? L::T("Сервер подтвердил создание предмета.")
+                                             : L::T("Сервер сообщил: предмет не создан."));
 }
 
 void RecipesStore::ApplyOwnShop(WireReader& reader) {
@@ -195,7 +195,7 @@ void RecipesStore::ApplyOwnShop(WireReader& reader) {
   reader.End();
   Require(manager >= 1, "Invalid workshop owner");
   const std::unordered_set<std::int32_t> known(book.begin(), book.end());
-  Require(std::ranges::all_of(fees, [&](const MainRecipePrice& offer) { return known.contains(offer.recipeId); }),
+  Require(std::ranges::all_of(fees, [&](const RecipePrice& offer) { return known.contains(offer.recipeId); }),
           "Workshop recipe outside own book");
 
   const Op answered = Operation();
@@ -239,14 +239,14 @@ void RecipesStore::ApplyShopList(WireReader& reader) {
 }
 
 void RecipesStore::ApplyShopDetails(WireReader& reader) {
-  MainRecipeDetails next{.makerId = reader.D()};
+  RecipeDetails next{.makerId = reader.D()};
   next.recipeId = reader.D();
   const MpPair mp = ReadMp(reader);
   next.mp = mp.current;
   next.maximumMp = mp.maximum;
   next.status = reader.D();
   CheckMp(mp);
-  Require(next.makerId >= 1 && next.recipeId >= 1 && next.status == MainRecipeDetails::OnlyDetails,
+  Require(next.makerId >= 1 && next.recipeId >= 1 && next.status == RecipeDetails::OnlyDetails,
           "Invalid workshop details");
   ReadOffering(reader, /*shop=*/true);
   reader.End();
@@ -265,7 +265,7 @@ void RecipesStore::ApplyShopDetails(WireReader& reader) {
 }
 
 void RecipesStore::ApplySign(ByteSpan packet) {
-  const MainPrivateStoreMessage sign = *MainPrivateStoreMessage::TryRead(packet);
+  const PrivateStoreMessage sign = *PrivateStoreMessage::TryRead(packet);
   const std::string_view shown = Cut16(sign.title, MaximumSign);
   if (sign.ownerId != shopMakerId || shown == shopTitle) return;
   shopTitle = shown;
@@ -334,7 +334,7 @@ bool RecipesStore::BeginSetShop(const Prices& offers, std::string_view title, do
   if (!manageFresh || view != RecipeView::ManageShop || managerId < 1) return false;
   RecipesRequests::SetShop(offers);
   RecipesRequests::ShopMessage(title);
-  if (!std::ranges::all_of(offers, [this](const MainRecipePrice& offer) { return Contains(offer.recipeId); }) ||
+  if (!std::ranges::all_of(offers, [this](const RecipePrice& offer) { return Contains(offer.recipeId); }) ||
       !Begin(Op::SetShop, now, {.owner = managerId}))
     return false;
   manageFresh = false;

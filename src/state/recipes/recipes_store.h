@@ -44,10 +44,10 @@ enum class RecipeOperation {
 
 // A recipe that a workshop offers, and the keeper's fee for one piece. Throws RangeError for an invalid recipe, and for
 // a fee beyond the limit.
-struct MainRecipePrice {
+struct RecipePrice {
   static constexpr std::int64_t MaximumFee = 2'147'483'647;
 
-  MainRecipePrice(std::int32_t recipeId, std::int64_t fee) : recipeId(recipeId), fee(fee) {
+  RecipePrice(std::int32_t recipeId, std::int64_t fee) : recipeId(recipeId), fee(fee) {
     RequireArgument(recipeId >= 1, "recipeId");
     RequireArgument(Between(fee, 0, MaximumFee), "fee");
   }
@@ -55,10 +55,10 @@ struct MainRecipePrice {
   std::int32_t recipeId;
   std::int64_t fee;
 
-  bool operator==(const MainRecipePrice&) const = default;
+  bool operator==(const RecipePrice&) const = default;
 };
 
-struct MainRecipeDetails {
+struct RecipeDetails {
   enum : std::int32_t { OnlyDetails = -1, Failed, Made };
 
   std::int32_t recipeId = 0;
@@ -69,7 +69,7 @@ struct MainRecipeDetails {
   double chance = 0;  // percent; 0 for a workshop
 
   bool IsShop() const { return makerId > 0; }
-  bool operator==(const MainRecipeDetails&) const = default;
+  bool operator==(const RecipeDetails&) const = default;
 };
 
 // The recipes that the player knows, his workshop, and the workshop that he visits. The caller sends a request when its
@@ -80,7 +80,7 @@ class RecipesStore {
   static constexpr double AnswerSeconds = 8;
 
   using Recipes = std::vector<std::int32_t>;
-  using Prices = std::vector<MainRecipePrice>;
+  using Prices = std::vector<RecipePrice>;
 
   // Returns whether the packet was meant for this store. A DataError leaves the store unchanged. A workshop's sign is
   // left to the world.
@@ -125,9 +125,9 @@ class RecipesStore {
   const Snapshot<Recipes>& Book() const { return recipes; }
   const Prices& Registered() const { return *registered; }
   const Snapshot<Prices>& ShopOffers() const { return shopOffers; }
-  const std::optional<MainRecipeDetails>& Details() const { return details; }
+  const std::optional<RecipeDetails>& Details() const { return details; }
   bool Contains(std::int32_t recipeId) const;
-  const MainRecipePrice* Offer(std::int32_t recipeId) const;
+  const RecipePrice* Offer(std::int32_t recipeId) const;
   std::int64_t Revision() const { return revision; }
 
   bool operator==(const RecipesStore&) const = default;
@@ -162,7 +162,7 @@ class RecipesStore {
   std::string shopTitle, notice;
   Snapshot<Recipes> recipes = NoRecipes();
   Snapshot<Prices> registered = NoPrices(), shopOffers = NoPrices();
-  std::optional<MainRecipeDetails> details;
+  std::optional<RecipeDetails> details;
   std::int64_t revision = 0;
 
   static const Snapshot<Recipes>& NoRecipes();

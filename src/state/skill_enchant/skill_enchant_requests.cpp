@@ -13,7 +13,7 @@ void CheckType(std::int32_t type) {
   Demand(SkillEnchantType::IsSupported(type), L::N("Этот способ улучшения сервером не поддерживается"), "type");
 }
 
-Bytes Identity(WireWriter writer, const MainSkillEnchantTarget& skill, int leastSubLevel) {
+Bytes Identity(WireWriter writer, const SkillEnchantTarget& skill, int leastSubLevel) {
   constexpr int Largest = 65'535;
   Demand(skill.skillId >= 1 && Between(skill.level, 1, Largest) && Between(skill.subLevel, leastSubLevel, Largest),
          L::N("Выберите навык и путь, полученные от сервера"), "skill");
@@ -27,12 +27,12 @@ Bytes SkillEnchantRequests::Info(const KnownSkill& skill) {
   return Identity(BeginRequest(SkillEnchantRequest::Info), {skill.id, skill.level, skill.subLevel}, 0);
 }
 
-Bytes SkillEnchantRequests::Detail(const MainSkillEnchantTarget& target, std::int32_t type) {
+Bytes SkillEnchantRequests::Detail(const SkillEnchantTarget& target, std::int32_t type) {
   CheckType(type);
   return Identity(BeginRequest(SkillEnchantRequest::Detail).D(type), target, 1);
 }
 
-Bytes SkillEnchantRequests::Enchant(const MainSkillEnchantDetails& details) {
+Bytes SkillEnchantRequests::Enchant(const SkillEnchantDetails& details) {
   CheckType(details.enchantType);
   Bytes request = Identity(BeginRequest(SkillEnchantRequest::Enchant).D(details.enchantType),
                            {details.skillId, details.level, details.subLevel}, 1);

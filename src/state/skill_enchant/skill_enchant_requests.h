@@ -13,8 +13,8 @@ struct SkillEnchantRequest {
 // Errors carry a message for the player.
 struct SkillEnchantRequests {
   static Bytes Info(const KnownSkill& skill);
-  static Bytes Detail(const MainSkillEnchantTarget& target, std::int32_t type);
-  static Bytes Enchant(const MainSkillEnchantDetails& details);
+  static Bytes Detail(const SkillEnchantTarget& target, std::int32_t type);
+  static Bytes Enchant(const SkillEnchantDetails& details);
 };
 
 }  // namespace orvessa

@@ -35,7 +35,7 @@ bool SkillEnchantStore::Apply(ByteSpan packet) {
 
 void SkillEnchantStore::ApplyList(WireReader& reader) {
   Require(reader.D() == 0, "Unsupported NPC enchant list mode");
-  std::vector<MainSkillEnchantTarget> next;
+  std::vector<SkillEnchantTarget> next;
   std::set<std::tuple<int, int, int>> seen;
   for (int left = reader.Count(MaximumTargets); left > 0; --left) {
     next.push_back({ReadIdentity(reader), ReadShortIdentity(reader), ReadShortIdentity(reader)});
@@ -51,11 +51,11 @@ void SkillEnchantStore::ApplyList(WireReader& reader) {
 }
 
 void SkillEnchantStore::ApplyRoutes(WireReader& reader) {
-  MainSkillEnchantRoutes next{ReadIdentity(reader), ReadShortIdentity(reader), reader.H(), ReadFlag(reader)};
+  SkillEnchantRoutes next{ReadIdentity(reader), ReadShortIdentity(reader), reader.H(), ReadFlag(reader)};
   Require(!ReadFlag(reader), "Skill route switching unavailable");
-  std::vector<MainSkillEnchantTarget> steps;
+  std::vector<SkillEnchantTarget> steps;
   for (int left = reader.Count(MaximumRoutes); left > 0; --left) {
-    const MainSkillEnchantTarget step{next.skillId, ReadShortIdentity(reader), ReadShortIdentity(reader)};
+    const SkillEnchantTarget step{next.skillId, ReadShortIdentity(reader), ReadShortIdentity(reader)};
     Require(step.level == next.level && std::ranges::count(steps, step) == 0, "Invalid skill enchant route");
     steps.push_back(step);
   }
@@ -69,7 +69,7 @@ void SkillEnchantStore::ApplyRoutes(WireReader& reader) {
 
 void SkillEnchantStore::ApplyDetails(WireReader& reader) {
   constexpr int WholeChance = 100;
-  MainSkillEnchantDetails next{.enchantType = reader.D()};
+  SkillEnchantDetails next{.enchantType = reader.D()};
   Require(SkillEnchantType::IsSupported(next.enchantType), "Unsupported skill enchant operation");
   next.skillId = ReadIdentity(reader);
   next.level = ReadShortIdentity(reader);
@@ -78,22 +78,22 @@ void SkillEnchantStore::ApplyDetails(WireReader& reader) {
   next.chance = reader.D();
   Require(next.spCost >= 0 && Between(next.chance, 0, WholeChance), "Invalid skill enchant cost/chance");
   for (int left = reader.Count(MaximumRequirements); left > 0; --left) {
-    const MainSkillEnchantRequirement need{ReadIdentity(reader), reader.D()};
+    const SkillEnchantRequirement need{ReadIdentity(reader), reader.D()};
     Require(need.count >= 0, "Invalid skill enchant requirement");
-    Require(std::ranges::count(next.requirements, need.itemId, &MainSkillEnchantRequirement::itemId) == 0,
+    Require(std::ranges::count(next.requirements, need.itemId, &SkillEnchantRequirement::itemId) == 0,
             "Duplicate skill enchant requirement");
     next.requirements.push_back(need);
   }
   reader.End();
-  details = std::make_shared<const MainSkillEnchantDetails>(std::move(next));
+  details = std::make_shared<const SkillEnchantDetails>(std::move(next));
   lastResult.reset();
   isOpen = true;
 }
 
 void SkillEnchantStore::ApplyResult(WireReader& reader) {
-  const MainSkillEnchantResult result{ReadFlag(reader)};
+  const SkillEnchantResult result{ReadFlag(reader)};
   reader.End();
-  lastResult = std::make_shared<const MainSkillEnchantResult>(result);
+  lastResult = std::make_shared<const SkillEnchantResult>(result);
 }
 
 void SkillEnchantStore::Close() {

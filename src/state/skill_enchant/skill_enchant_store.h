@@ -25,42 +25,42 @@ constexpr int EnchantRouteOf(int subLevel) { return subLevel / 1000; }
 constexpr int EnchantStepOf(int subLevel) { return subLevel % 1000; }
 
 // An enchanted skill, or the next step of a route.
-struct MainSkillEnchantTarget {
+struct SkillEnchantTarget {
   std::int32_t skillId = 0, level = 0, subLevel = 0;
 
-  bool operator==(const MainSkillEnchantTarget&) const = default;
+  bool operator==(const SkillEnchantTarget&) const = default;
 };
 
-struct MainSkillEnchantRoutes {
+struct SkillEnchantRoutes {
   std::int32_t skillId = 0, level = 0;
   std::int32_t subLevel = 0;  // at present; 0: none
   bool canEnchant = false;
 
-  bool operator==(const MainSkillEnchantRoutes&) const = default;
+  bool operator==(const SkillEnchantRoutes&) const = default;
 };
 
-struct MainSkillEnchantRequirement {
+struct SkillEnchantRequirement {
   std::int32_t itemId = 0;
   std::int64_t count = 0;
 
-  bool operator==(const MainSkillEnchantRequirement&) const = default;
+  bool operator==(const SkillEnchantRequirement&) const = default;
 };
 
 // The cost and the chance of one step.
-struct MainSkillEnchantDetails {
+struct SkillEnchantDetails {
   std::int32_t enchantType = 0, skillId = 0, level = 0, subLevel = 0;
   std::int64_t spCost = 0;
   std::int32_t chance = 0;  // percent
-  std::vector<MainSkillEnchantRequirement> requirements;
+  std::vector<SkillEnchantRequirement> requirements;
 
   bool Available() const { return chance > 0; }
-  bool operator==(const MainSkillEnchantDetails&) const = default;
+  bool operator==(const SkillEnchantDetails&) const = default;
 };
 
-struct MainSkillEnchantResult {
+struct SkillEnchantResult {
   bool success = false;
 
-  bool operator==(const MainSkillEnchantResult&) const = default;
+  bool operator==(const SkillEnchantResult&) const = default;
 };
 
 // The server's offers for the enchanting of skills. New details and results are recognised by their new object.
@@ -75,10 +75,10 @@ class SkillEnchantStore {
 
   bool IsOpen() const { return isOpen; }
   // The enchanted skills, or the steps of the routes.
-  const std::vector<MainSkillEnchantTarget>& Targets() const { return targets; }
-  const std::optional<MainSkillEnchantRoutes>& Routes() const { return routes; }
-  const Snapshot<MainSkillEnchantDetails>& Details() const { return details; }
-  const Snapshot<MainSkillEnchantResult>& LastResult() const { return lastResult; }
+  const std::vector<SkillEnchantTarget>& Targets() const { return targets; }
+  const std::optional<SkillEnchantRoutes>& Routes() const { return routes; }
+  const Snapshot<SkillEnchantDetails>& Details() const { return details; }
+  const Snapshot<SkillEnchantResult>& LastResult() const { return lastResult; }
   std::int64_t Revision() const { return revision; }
 
   bool operator==(const SkillEnchantStore&) const = default;
@@ -90,10 +90,10 @@ class SkillEnchantStore {
   void ApplyResult(WireReader& reader);
 
   bool isOpen = false;
-  std::vector<MainSkillEnchantTarget> targets;
-  std::optional<MainSkillEnchantRoutes> routes;
-  Snapshot<MainSkillEnchantDetails> details;
-  Snapshot<MainSkillEnchantResult> lastResult;
+  std::vector<SkillEnchantTarget> targets;
+  std::optional<SkillEnchantRoutes> routes;
+  Snapshot<SkillEnchantDetails> details;
+  Snapshot<SkillEnchantResult> lastResult;
   std::int64_t revision = 0;
 };
 

@@ -13,11 +13,11 @@ struct SkillLearningRequest {
 };
 
 struct SkillAcquisitionRequests {
-  static Bytes Info(const MainSkillOffer& offer) {
+  static Bytes Info(const SkillOffer& offer) {
     RequireIdentity(offer.skillId, offer.level, offer.acquireType);
     return BeginRequest(SkillLearningRequest::Info).D(offer.skillId).D(offer.level).D(offer.acquireType).Bytes();
   }
-  static Bytes Acquire(const MainSkillDetails& details) {
+  static Bytes Acquire(const SkillDetails& details) {
     RequireIdentity(details.skillId, details.level, details.acquireType);
     return BeginRequest(SkillLearningRequest::Acquire)
         .D(details.skillId)

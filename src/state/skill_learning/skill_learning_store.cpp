@@ -18,14 +18,14 @@ std::int64_t ReadCost(WireReader& reader) {
   return cost;
 }
 
-void ReadItem(WireReader& reader, MainSkillRequirement& item) {
+void ReadItem(WireReader& reader, SkillRequirement& item) {
   item.itemId = ReadId(reader, NoIdentity);
   item.count = ReadCost(reader);
   Require(item.count > 0, "Empty skill item requirement");
 }
 
-MainSkillOffer ReadOffer(WireReader& reader) {
-  MainSkillOffer offer{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
+SkillOffer ReadOffer(WireReader& reader) {
+  SkillOffer offer{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
   offer.spCost = ReadCost(reader);
   offer.minimumLevel = reader.C();
   Require(reader.C() == 0, "Unsupported dual-class skill requirement");
@@ -33,13 +33,13 @@ MainSkillOffer ReadOffer(WireReader& reader) {
   offer.requirementCount = reader.C();
   Require(offer.requirementCount <= SkillAcquisitionStore::MaximumRequirements, TooLong);
   offer.requirements.resize(offer.requirementCount);
-  for (MainSkillRequirement& item : offer.requirements) ReadItem(reader, item);
+  for (SkillRequirement& item : offer.requirements) ReadItem(reader, item);
   Require(reader.C() == 0, "Unsupported removed skill list");
   return offer;
 }
 
-MainSkillOffer ReadTypedOffer(WireReader& reader) {
-  MainSkillOffer offer{.skillId = ReadId(reader, NoIdentity), .level = reader.H()};
+SkillOffer ReadTypedOffer(WireReader& reader) {
+  SkillOffer offer{.skillId = ReadId(reader, NoIdentity), .level = reader.H()};
   Require(offer.level > 0, NoIdentity);
   Require(reader.H() == offer.level, "Skill offer levels differ");
   offer.minimumLevel = reader.C();
@@ -74,10 +74,10 @@ void SkillAcquisitionStore::ApplyList(WireReader& reader, bool typed) {
   Require(!typed || AcquireType::IsKnown(type), "Unsupported acquisition type");
   const int count = reader.H();
   Require(count <= MaximumSkills, TooLong);
-  std::vector<MainSkillOffer> next;
+  std::vector<SkillOffer> next;
   std::set<std::int64_t> seen;
   for (int i = 0; i < count; ++i) {
-    MainSkillOffer& offer = next.emplace_back(typed ? ReadTypedOffer(reader) : ReadOffer(reader));
+    SkillOffer& offer = next.emplace_back(typed ? ReadTypedOffer(reader) : ReadOffer(reader));
     offer.acquireType = type;
     Require(seen.insert(Key(offer.skillId, offer.level)).second, "Duplicate skill offer");
   }
@@ -95,7 +95,7 @@ void SkillAcquisitionStore::ApplyList(WireReader& reader, bool typed) {
 }
 
 void SkillAcquisitionStore::ApplyDetails(WireReader& reader, bool typed) {
-  MainSkillDetails next{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
+  SkillDetails next{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
   next.spCost = ReadCost(reader);
   next.acquireType = typed ? std::int32_t(AcquireType::Skills) : reader.D();
   Require(AcquireType::IsKnown(next.acquireType), "Unsupported acquisition type");
@@ -104,7 +104,7 @@ void SkillAcquisitionStore::ApplyDetails(WireReader& reader, bool typed) {
     Require(reader.H() == 0, "Unsupported dual-class skill detail");
   }
   next.requirements.resize(reader.Count(MaximumRequirements));
-  for (MainSkillRequirement& item : next.requirements) {
+  for (SkillRequirement& item : next.requirements) {
     if (!typed) item.type = reader.D();
     Require(item.type >= 0, "Invalid skill requirement type");
     ReadItem(reader, item);
@@ -121,7 +121,7 @@ void SkillAcquisitionStore::ApplyDetails(WireReader& reader, bool typed) {
     ++priceRevision;
     return;
   }
-  details = std::make_shared<const MainSkillDetails>(std::move(next));
+  details = std::make_shared<const SkillDetails>(std::move(next));
   lastResult = nullptr;
   isOpen = true;
   CancelNpcListExpectation();
@@ -129,13 +129,13 @@ void SkillAcquisitionStore::ApplyDetails(WireReader& reader, bool typed) {
 }
 
 void SkillAcquisitionStore::ApplyResult(WireReader& reader) {
-  MainSkillAcquisitionResult next{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
+  SkillAcquisitionResult next{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
   const int result = reader.C();
   next.success = result == 0;
   next.systemMessageId = reader.D();
   Require(result <= 1 && next.systemMessageId >= 0, "Invalid acquisition result");
   reader.End();
-  lastResult = std::make_shared<const MainSkillAcquisitionResult>(next);
+  lastResult = std::make_shared<const SkillAcquisitionResult>(next);
   ++revision;
 }
 
@@ -158,8 +158,8 @@ const SkillRequirements* SkillAcquisitionStore::KnownRequirements(std::int32_t i
   return found == knownRequirements.end() ? nullptr : &found->second;
 }
 
-const MainSkillOffer* SkillAcquisitionStore::FindOffer(std::int32_t id, std::int32_t level) const {
-  const auto found = std::ranges::find_if(offers, [&](const MainSkillOffer& offer) { return offer.Is(id, level); });
+const SkillOffer* SkillAcquisitionStore::FindOffer(std::int32_t id, std::int32_t level) const {
+  const auto found = std::ranges::find_if(offers, [&](const SkillOffer& offer) { return offer.Is(id, level); });
   return found == offers.end() ? nullptr : &*found;
 }
 

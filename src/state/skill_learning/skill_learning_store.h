@@ -29,19 +29,19 @@ struct AcquireType {
 };
 
 // An item that learning uses up.
-struct MainSkillRequirement {
+struct SkillRequirement {
   std::int32_t type = 0, itemId = 0;
   std::int64_t count = 0;
   std::int32_t unknown = 0;
 
-  bool operator==(const MainSkillRequirement&) const = default;
+  bool operator==(const SkillRequirement&) const = default;
 };
-using SkillRequirements = std::vector<MainSkillRequirement>;
+using SkillRequirements = std::vector<SkillRequirement>;
 
-struct MainSkillOffer {
+struct SkillOffer {
   bool CanRequestInfo() const { return AcquireType::IsKnown(acquireType); }
   bool Is(std::int32_t id, std::int32_t atLevel) const { return skillId == id && level == atLevel; }
-  bool operator==(const MainSkillOffer&) const = default;
+  bool operator==(const SkillOffer&) const = default;
 
   std::int32_t skillId = 0, level = 0, acquireType = AcquireType::Unknown;
   std::int64_t spCost = 0;  // SP, or the clan's reputation for a clan skill
@@ -51,7 +51,7 @@ struct MainSkillOffer {
   SkillRequirements requirements;
 };
 
-struct MainSkillDetails {
+struct SkillDetails {
   bool Is(std::int32_t id, std::int32_t atLevel) const { return skillId == id && level == atLevel; }
 
   std::int32_t skillId = 0, level = 0, acquireType = AcquireType::Unknown;
@@ -60,7 +60,7 @@ struct MainSkillDetails {
   SkillRequirements requirements;
 };
 
-struct MainSkillAcquisitionResult {
+struct SkillAcquisitionResult {
   std::int32_t skillId = 0, level = 0;
   bool success = false;
   std::int32_t systemMessageId = 0;
@@ -91,10 +91,10 @@ class SkillAcquisitionStore {
 
   bool IsOpen() const { return isOpen; }
   bool LastListTyped() const { return lastListTyped; }
-  const std::vector<MainSkillOffer>& Offers() const { return offers; }
-  const MainSkillOffer* FindOffer(std::int32_t id, std::int32_t level) const;
-  const Snapshot<MainSkillDetails>& Details() const { return details; }
-  const Snapshot<MainSkillAcquisitionResult>& LastResult() const { return lastResult; }
+  const std::vector<SkillOffer>& Offers() const { return offers; }
+  const SkillOffer* FindOffer(std::int32_t id, std::int32_t level) const;
+  const Snapshot<SkillDetails>& Details() const { return details; }
+  const Snapshot<SkillAcquisitionResult>& LastResult() const { return lastResult; }
   bool LastWasPrefetch() const { return lastWasPrefetch; }
   std::int64_t Revision() const { return revision; }
   std::int64_t PriceRevision() const { return priceRevision; }
@@ -112,9 +112,9 @@ class SkillAcquisitionStore {
   void ApplyNoSkills(WireReader& reader);
 
   bool isOpen = false, lastListTyped = false, lastWasPrefetch = false;
-  std::vector<MainSkillOffer> offers;
-  Snapshot<MainSkillDetails> details;
-  Snapshot<MainSkillAcquisitionResult> lastResult;
+  std::vector<SkillOffer> offers;
+  Snapshot<SkillDetails> details;
+  Snapshot<SkillAcquisitionResult> lastResult;
   std::int32_t expectedNpcType = AcquireType::Unknown;
   std::map<std::int64_t, SkillRequirements> knownRequirements;
   std::set<std::int64_t> prefetching;

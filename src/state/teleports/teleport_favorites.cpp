@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-bool MainTeleportFavorites::Apply(ByteSpan packet) {
+bool TeleportFavorites::Apply(ByteSpan packet) {
   if (PacketKey(packet) != TeleportOpcode::Favorites) return false;
   WireReader reader = BodyOf(packet);
   Require(reader.C() <= 1, "Teleport favourites flag");
@@ -25,7 +25,7 @@ bool MainTeleportFavorites::Apply(ByteSpan packet) {
   return true;
 }
 
-void MainTeleportFavorites::Reset() {
+void TeleportFavorites::Reset() {
   ids.clear();
   known = false;
   ++revision;

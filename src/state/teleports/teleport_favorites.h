@@ -12,7 +12,7 @@ struct TeleportOpcode {
 };
 
 // The destinations that the server keeps as the character's favourites.
-class MainTeleportFavorites {
+class TeleportFavorites {
  public:
   static constexpr int MaximumIds = 4096;
 
@@ -24,7 +24,7 @@ class MainTeleportFavorites {
   bool Known() const { return known; }
   std::int64_t Revision() const { return revision; }
 
-  bool operator==(const MainTeleportFavorites&) const = default;
+  bool operator==(const TeleportFavorites&) const = default;
 
  private:
   std::vector<std::int32_t> ids;

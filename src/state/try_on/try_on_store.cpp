@@ -39,10 +39,10 @@ void MerchantPreviewStore::ApplyList(WireReader& reader) {
   Require(money >= 0 && Between(list, 0, HighestListId) && count <= MaximumOffers &&
               reader.Remaining() == count * OfferSize,
           "Invalid merchant preview list");
-  std::vector<MainMerchantPreviewOffer> next;
+  std::vector<MerchantPreviewOffer> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
-    const MainMerchantPreviewOffer offer{reader.D(), reader.H(), reader.Q(), reader.Q()};
+    const MerchantPreviewOffer offer{reader.D(), reader.H(), reader.Q(), reader.Q()};
     Require(offer.itemId >= 1 && offer.bodyPart >= 0 && offer.price >= 0 && seen.insert(offer.itemId).second,
             "Invalid merchant preview offer");
     next.push_back(offer);
@@ -60,9 +60,9 @@ void MerchantPreviewStore::ApplyList(WireReader& reader) {
 }
 
 void MerchantPreviewStore::ApplyResult(WireReader& reader) {
-  using enum MainMerchantPreviewSlot;
+  using enum MerchantPreviewSlot;
   constexpr int ResultKind = 59;
-  MainMerchantPreviewResult next;
+  MerchantPreviewResult next;
   Require(reader.D() == ResultKind && reader.Remaining() == int(sizeof next.slots),
           "Unsupported merchant preview result shape");
   for (std::int32_t& item : next.slots) {
@@ -74,7 +74,7 @@ void MerchantPreviewStore::ApplyResult(WireReader& reader) {
           "Merchant preview slot mapping differs from server writer");
   const bool ours = std::ranges::all_of(next.slots, [this](int item) { return item == 0 || expected.contains(item); });
   if (!Pending() || !ours) return;
-  lastResult = std::make_shared<const MainMerchantPreviewResult>(next);
+  lastResult = std::make_shared<const MerchantPreviewResult>(next);
   expected.clear();
   notice = L::T("Сервер прислал результат примерки.");
   ++revision;
@@ -85,7 +85,7 @@ std::optional<std::int64_t> MerchantPreviewStore::Quote(Selection selected) cons
   std::int64_t total = 0;
   std::set<std::int32_t> seen;
   for (const std::int32_t id : selected) {
-    const auto offer = std::ranges::find(offers, id, &MainMerchantPreviewOffer::itemId);
+    const auto offer = std::ranges::find(offers, id, &MerchantPreviewOffer::itemId);
     if (offer == offers.end() || !seen.insert(id).second ||
         offer->price > std::numeric_limits<std::int64_t>::max() - total)
       return std::nullopt;
@@ -130,7 +130,7 @@ void MerchantPreviewStore::Fail(std::string reason) {
   ++revision;
 }
 
-void MerchantPreviewStore::ServerMessage(const MainSystemMessage& message) {
+void MerchantPreviewStore::ServerMessage(const SystemMessage& message) {
   if (auto text = AnswerText(Refusals, message.id)) Fail(std::move(*text));
 }
 

@@ -17,15 +17,15 @@ struct TryOnOpcode {
   enum : int { List = 0xF5, Result = 0xF6 };
 };
 
-struct MainMerchantPreviewOffer {
+struct MerchantPreviewOffer {
   std::int32_t itemId = 0, type2 = 0;
   std::int64_t bodyPart = 0, price = 0;  // `price` is the fee for trying the item on
 
-  bool operator==(const MainMerchantPreviewOffer&) const = default;
+  bool operator==(const MerchantPreviewOffer&) const = default;
 };
 
 // The slots of a result. They are those of the paper doll.
-enum class MainMerchantPreviewSlot {
+enum class MerchantPreviewSlot {
   Underwear,
   RightEar,
   LeftEar,
@@ -48,10 +48,10 @@ enum class MainMerchantPreviewSlot {
   Last = LeftBracelet
 };
 
-struct MainMerchantPreviewResult {
-  std::int32_t ItemAt(MainMerchantPreviewSlot slot) const { return slots.at(int(slot)); }
+struct MerchantPreviewResult {
+  std::int32_t ItemAt(MerchantPreviewSlot slot) const { return slots.at(int(slot)); }
 
-  std::array<std::int32_t, int(MainMerchantPreviewSlot::Last) + 1> slots{};
+  std::array<std::int32_t, int(MerchantPreviewSlot::Last) + 1> slots{};
 };
 
 // Items that the player can try on for a fee. A list is valid until a try has failed or the window has closed.
@@ -73,7 +73,7 @@ class MerchantPreviewStore {
   // All of these end the wait for an answer, and do nothing when there is none.
   void Observe(double now);
   void Fail(std::string reason);
-  void ServerMessage(const MainSystemMessage& message);
+  void ServerMessage(const SystemMessage& message);
   // Closes the window. The answer to a request that was sent may still arrive.
   void Close();
   void Reset();
@@ -84,8 +84,8 @@ class MerchantPreviewStore {
   bool Editable() const { return !Pending() && !requiresRefresh; }
   std::int32_t ListId() const { return listId; }
   std::int64_t Ostra() const { return ostra; }
-  const std::vector<MainMerchantPreviewOffer>& Offers() const { return offers; }
-  const Snapshot<MainMerchantPreviewResult>& LastResult() const { return lastResult; }
+  const std::vector<MerchantPreviewOffer>& Offers() const { return offers; }
+  const Snapshot<MerchantPreviewResult>& LastResult() const { return lastResult; }
   const std::string& Notice() const { return notice; }
   std::int64_t Revision() const { return revision; }
 
@@ -100,8 +100,8 @@ class MerchantPreviewStore {
   bool isOpen = false, requiresRefresh = false;
   std::int32_t listId = 0;
   std::int64_t ostra = 0;
-  std::vector<MainMerchantPreviewOffer> offers;
-  Snapshot<MainMerchantPreviewResult> lastResult;
+  std::vector<MerchantPreviewOffer> offers;
+  Snapshot<MerchantPreviewResult> lastResult;
   std::string notice;
   std::int64_t revision = 0;
 };

@@ -98,7 +98,7 @@ class ActorEvent {
   }
 
   void StartRotation() {
-    const MainWorldRotation rotation = MainWorldRotation::Read(reader);
+    const WorldRotation rotation = WorldRotation::Read(reader);
     if (WorldEntity* actor = actors.Find(rotation.objectId)) rotation.Apply(*actor);
   }
 

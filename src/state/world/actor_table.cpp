@@ -26,7 +26,7 @@ void ActorTable::Remove(std::int32_t id) {
   pendingTitles.erase(id);
 }
 
-void ActorTable::ObserveStoreTitle(MainPrivateStoreMessage message) {
+void ActorTable::ObserveStoreTitle(PrivateStoreMessage message) {
   const std::int32_t ownerId = message.ownerId;
   if (WorldEntity* owner = Find(ownerId)) {
     // An actor can exist before its info has arrived. A sign that still waits for the info is older than this one.

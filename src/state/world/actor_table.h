@@ -32,7 +32,7 @@ class ActorTable {
   void Remove(std::int32_t id);
 
   // A sign that arrives before its owner waits until ApplyPendingTitle.
-  void ObserveStoreTitle(MainPrivateStoreMessage message);
+  void ObserveStoreTitle(PrivateStoreMessage message);
   void ApplyPendingTitle(WorldEntity& actor);
   const auto& PendingTitles() const { return pendingTitles; }
 
@@ -42,7 +42,7 @@ class ActorTable {
 
  private:
   EntityMap entities;
-  std::unordered_map<std::int32_t, MainPrivateStoreMessage> pendingTitles;
+  std::unordered_map<std::int32_t, PrivateStoreMessage> pendingTitles;
   std::unordered_map<std::int32_t, std::string> npcNames;
 };
 

@@ -29,15 +29,15 @@ IdList Ids(WireReader& reader, int maximum, const char* field) {
 
 }  // namespace
 
-MainCharInfoPacket MainCharInfoPacket::Read(WireReader& reader) {
-  MainCharInfoPacket packet;
+CharInfoPacket CharInfoPacket::Read(WireReader& reader) {
+  CharInfoPacket packet;
   WorldEntity& values = packet.values;
   const int sectionSize = reader.H();
   values.objectId = reader.D();
   values.race = reader.H();
   values.sex = reader.C();
   packet.projectedBaseClass = reader.D();
-  Require(values.objectId >= 1 && MainUserInfoPacket::SupportedRace(values.race) && values.sex <= 1 &&
+  Require(values.objectId >= 1 && UserInfoPacket::SupportedRace(values.race) && values.sex <= 1 &&
               packet.projectedBaseClass >= 0,
           "CharInfo identity");
   packet.ReadEquipment(reader);
@@ -53,7 +53,7 @@ MainCharInfoPacket MainCharInfoPacket::Read(WireReader& reader) {
   return packet;
 }
 
-void MainCharInfoPacket::ReadEquipment(WireReader& reader) {
+void CharInfoPacket::ReadEquipment(WireReader& reader) {
   using Doll = EquipmentAppearance;
   Require(reader.H() == Doll::DisplaySectionSize, "CharInfo equipment section");
   const Doll::Ids display = Doll::ReadSlots(reader, Doll::CharacterDisplaySlots);
@@ -71,7 +71,7 @@ void MainCharInfoPacket::ReadEquipment(WireReader& reader) {
   values.equipment = std::make_shared<const Doll>(display, Doll::ReadSlots(reader, Doll::CharacterVisualSlots));
 }
 
-void MainCharInfoPacket::ReadSpeeds(WireReader& reader) {
+void CharInfoPacket::ReadSpeeds(WireReader& reader) {
   values.magicAttackSpeed = reader.D();
   values.physicalAttackSpeed = reader.D();
   bool valid = values.magicAttackSpeed >= 0 && values.physicalAttackSpeed >= 0;
@@ -86,7 +86,7 @@ void MainCharInfoPacket::ReadSpeeds(WireReader& reader) {
   Require(valid, "CharInfo speed/dimensions");
 }
 
-void MainCharInfoPacket::ReadLookAndClan(WireReader& reader) {
+void CharInfoPacket::ReadLookAndClan(WireReader& reader) {
   values.hairStyle = reader.D();
   values.hairColor = reader.D();
   values.face = reader.D();
@@ -97,7 +97,7 @@ void MainCharInfoPacket::ReadLookAndClan(WireReader& reader) {
   values.ObserveClan(clan, crest, ally, allyCrest);
 }
 
-void MainCharInfoPacket::ReadPosture(WireReader& reader) {
+void CharInfoPacket::ReadPosture(WireReader& reader) {
   values.sitting = !Flag(reader, "standing");
   values.running = Flag(reader, "running");
   inCombat = Flag(reader, "combat");
@@ -115,7 +115,7 @@ void MainCharInfoPacket::ReadPosture(WireReader& reader) {
   values.ObserveMount(mountType, mount == 0 ? 0 : mount - NpcIdOffset);
 }
 
-void MainCharInfoPacket::ReadDistinctions(WireReader& reader) {
+void CharInfoPacket::ReadDistinctions(WireReader& reader) {
   values.classId = reader.D();
   Zero(reader.D(), "class");
   values.weaponEnchant = reader.C();
@@ -138,14 +138,14 @@ void MainCharInfoPacket::ReadDistinctions(WireReader& reader) {
   Zero(reader.C(), "agathion");
 }
 
-void MainCharInfoPacket::ReadStatus(WireReader& reader) {
+void CharInfoPacket::ReadStatus(WireReader& reader) {
   for (double* points : {&values.cp, &values.hp, &values.maxHp, &values.mp, &values.maxMp}) *points = reader.D();
   Zero(reader.C(), "status");
   abnormalEffects = Ids(reader, ActorCombatPresentation::MaximumAbnormalEffects, "abnormal");
   Zero(reader.C(), "true hero");
 }
 
-void MainCharInfoPacket::ReadTail(WireReader& reader, int sectionSize) {
+void CharInfoPacket::ReadTail(WireReader& reader, int sectionSize) {
   Require(reader.C() == 1, "CharInfo hair accessories marker");
   reader.Skip(1);
   Zero(reader.D(), "ability points");
@@ -169,7 +169,7 @@ void MainCharInfoPacket::ReadTail(WireReader& reader, int sectionSize) {
           "CharInfo section size/class mismatch");
 }
 
-void MainCharInfoPacket::Apply(WorldEntity& actor, double now) const {
+void CharInfoPacket::Apply(WorldEntity& actor, double now) const {
   actor.RequireIdentity(ObjectId(), "CharInfo actor identity");
   CopyFields(values, actor, &E::templateId, &E::isNpc, &E::name, &E::title, &E::race, &E::sex, &E::classId);
   CopyFields(values, actor, &E::equipment, &E::weaponEnchant, &E::weaponVariation1, &E::weaponVariation2, &E::hairStyle,

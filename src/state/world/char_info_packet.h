@@ -7,13 +7,13 @@
 namespace orvessa {
 
 // Everything that is shown of another player.
-class MainCharInfoPacket {
+class CharInfoPacket {
  public:
   // The two sections state their sizes: these, plus two bytes for each unit of text and each listed id.
   static constexpr int SectionBaseSize = 413, NameSectionBaseSize = 32;
 
   // `reader` is expected right after the sub-opcode.
-  static MainCharInfoPacket Read(WireReader& reader);
+  static CharInfoPacket Read(WireReader& reader);
   void Apply(WorldEntity& actor, double now) const;
 
   std::int32_t ObjectId() const { return values.objectId; }

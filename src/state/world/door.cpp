@@ -13,8 +13,8 @@ constexpr int MaximumDamageGrade = 6;
 
 bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Door flag"); }
 
-MainDoorPacket ReadSnapshot(WireReader& reader) {
-  MainDoorPacket door{.snapshot = true, .hasState = true};
+DoorPacket ReadSnapshot(WireReader& reader) {
+  DoorPacket door{.snapshot = true, .hasState = true};
   door.permanentId = reader.D();
   door.objectId = reader.D();
   door.type = reader.D();
@@ -29,10 +29,10 @@ MainDoorPacket ReadSnapshot(WireReader& reader) {
   return door;
 }
 
-MainDoorPacket ReadBinding(WireReader& reader) { return {.objectId = reader.D(), .permanentId = reader.D()}; }
+DoorPacket ReadBinding(WireReader& reader) { return {.objectId = reader.D(), .permanentId = reader.D()}; }
 
-MainDoorPacket ReadStatus(WireReader& reader) {
-  MainDoorPacket door{.objectId = reader.D(), .hasState = true};
+DoorPacket ReadStatus(WireReader& reader) {
+  DoorPacket door{.objectId = reader.D(), .hasState = true};
   door.closed = ReadFlag(reader);
   door.damageGrade = reader.D();
   Require(reader.D() == 0, "Door status reserved field");
@@ -44,7 +44,7 @@ MainDoorPacket ReadStatus(WireReader& reader) {
 
 }  // namespace
 
-std::optional<MainDoorPacket> MainDoorPacket::TryRead(ByteSpan packet) {
+std::optional<DoorPacket> DoorPacket::TryRead(ByteSpan packet) {
   const int key = PacketKey(packet);
   const auto read = key == WorldOpcode::StaticObject  ? ReadSnapshot
                     : key == WorldOpcode::DoorBinding ? ReadBinding
@@ -52,7 +52,7 @@ std::optional<MainDoorPacket> MainDoorPacket::TryRead(ByteSpan packet) {
                                                       : nullptr;
   if (!read) return std::nullopt;
   WireReader reader = BodyOf(packet);
-  const MainDoorPacket door = read(reader);
+  const DoorPacket door = read(reader);
   reader.End();
   Require(door.objectId >= 1 && door.permanentId >= 1 && Between(door.type, 0, 1) && door.meshIndex >= 1 &&
               door.hp >= 0 && door.maxHp >= 0 && Between(door.damageGrade, 0, MaximumDamageGrade),
@@ -60,9 +60,9 @@ std::optional<MainDoorPacket> MainDoorPacket::TryRead(ByteSpan packet) {
   return door;
 }
 
-void MainDoorPacket::Apply(WorldEntity& entity, double now) const {
-  if (!entity.door || entity.door->permanentId != permanentId) entity.door = MainDoorState{.permanentId = permanentId};
-  MainDoorState& door = *entity.door;
+void DoorPacket::Apply(WorldEntity& entity, double now) const {
+  if (!entity.door || entity.door->permanentId != permanentId) entity.door = DoorState{.permanentId = permanentId};
+  DoorState& door = *entity.door;
   entity.moving = false;
   entity.isNpc = true;
   if (snapshot) {
@@ -85,14 +85,14 @@ void MainDoorPacket::Apply(WorldEntity& entity, double now) const {
   entity.dead = maxHp > 0 && hp == 0;
 }
 
-std::optional<MainDoorConfirmation> MainDoorConfirmation::TryRead(ByteSpan packet) {
+std::optional<DoorConfirmation> DoorConfirmation::TryRead(ByteSpan packet) {
   const std::int32_t message = WirePacket::Int32At(packet, 1);
   if (PacketKey(packet) != WorldOpcode::Confirmation ||
       (message != MessageId::OpenDoorQuestion && message != MessageId::CloseDoorQuestion)) {
     return std::nullopt;
   }
   WireReader reader = BodyOf(packet);
-  MainDoorConfirmation question{.messageId = reader.D()};
+  DoorConfirmation question{.messageId = reader.D()};
   Require(reader.D() == 0, "Door confirmation parameters");
   question.timeMilliseconds = reader.D();
   question.requesterId = reader.D();
@@ -101,7 +101,7 @@ std::optional<MainDoorConfirmation> MainDoorConfirmation::TryRead(ByteSpan packe
   return question;
 }
 
-Bytes MainDoorConfirmation::Answer(bool accept) const {
+Bytes DoorConfirmation::Answer(bool accept) const {
   return BeginRequest(WorldRequestOpcode::AnswerConfirmation).D(messageId).D(accept).D(requesterId).Bytes();
 }
 

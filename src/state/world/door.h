@@ -11,7 +11,7 @@ namespace orvessa {
 struct WorldEntity;
 
 // The additional state of an actor that is a door or a static object.
-struct MainDoorState {
+struct DoorState {
   static constexpr std::int32_t StaticType = 0, DoorType = 1;
 
   std::int32_t permanentId = 0;  // fixed on the server, unlike the object id
@@ -22,30 +22,30 @@ struct MainDoorState {
   std::int64_t stateRevision = 0;
 
   bool IsStatic() const { return type == StaticType; }
-  bool operator==(const MainDoorState&) const = default;
+  bool operator==(const DoorState&) const = default;
 };
 
 // Any of the three packets about a door: one has all its data, one its state, one only its permanent id.
-struct MainDoorPacket {
-  std::int32_t objectId = 0, permanentId = 0, type = MainDoorState::DoorType, meshIndex = 1;
+struct DoorPacket {
+  std::int32_t objectId = 0, permanentId = 0, type = DoorState::DoorType, meshIndex = 1;
   std::int32_t hp = 0, maxHp = 0, damageGrade = 0;
   bool snapshot = false, hasState = false, targetable = true, closed = false, enemy = false, showHp = false;
 
   // Returns nothing for another packet.
-  static std::optional<MainDoorPacket> TryRead(ByteSpan packet);
+  static std::optional<DoorPacket> TryRead(ByteSpan packet);
   void Apply(WorldEntity& entity, double now) const;
-  bool IsDoor() const { return type == MainDoorState::DoorType; }
+  bool IsDoor() const { return type == DoorState::DoorType; }
 };
 
 // The server's question whether to open or close a gate.
-struct MainDoorConfirmation {
+struct DoorConfirmation {
   std::int32_t messageId = 0, requesterId = 0, timeMilliseconds = 0;
 
   // Returns nothing for another packet or another question.
-  static std::optional<MainDoorConfirmation> TryRead(ByteSpan packet);
+  static std::optional<DoorConfirmation> TryRead(ByteSpan packet);
   Bytes Answer(bool accept) const;
 
-  bool operator==(const MainDoorConfirmation&) const = default;
+  bool operator==(const DoorConfirmation&) const = default;
 };
 
 }  // namespace orvessa

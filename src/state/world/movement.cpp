@@ -8,10 +8,10 @@
 
 namespace orvessa {
 
-std::optional<MainWorldMovement> MainWorldMovement::TryRead(ByteSpan packet) {
+std::optional<WorldMovement> WorldMovement::TryRead(ByteSpan packet) {
   Require(!packet.empty(), "Empty world movement packet");
   WireReader reader(packet);
-  MainWorldMovement move{.opcode = reader.C()};
+  WorldMovement move{.opcode = reader.C()};
   switch (move.opcode) {
     case WorldOpcode::MoveToLocation:
       move.objectId = reader.D();
@@ -46,13 +46,13 @@ std::optional<MainWorldMovement> MainWorldMovement::TryRead(ByteSpan packet) {
   return move;
 }
 
-WorldPosition MainWorldMovement::Destination() const {
+WorldPosition WorldMovement::Destination() const {
   if (opcode != WorldOpcode::MoveToTarget || distance == 0) return target;
   const double way = HorizontalDistance(origin, target);
   return way <= distance ? origin : PointBetween(origin, target, way - distance, way);
 }
 
-void MainWorldMovement::Apply(WorldEntity& actor) const {
+void WorldMovement::Apply(WorldEntity& actor) const {
   actor.RequireIdentity(objectId, "Movement must address an existing matching actor");
   if (StartsMovement()) {
     actor.SetPosition(origin);
@@ -67,14 +67,14 @@ void MainWorldMovement::Apply(WorldEntity& actor) const {
   if (opcode == WorldOpcode::ValidateLocation) actor.SetPosition(origin);
 }
 
-MainWorldRotation MainWorldRotation::Read(WireReader& reader) {
-  const MainWorldRotation rotation{reader.D(), reader.D(), reader.D(), reader.D()};
+WorldRotation WorldRotation::Read(WireReader& reader) {
+  const WorldRotation rotation{reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
   Require(rotation.objectId >= 1, "StartRotation object identity");
   return rotation;
 }
 
-void MainWorldRotation::Apply(WorldEntity& actor) const {
+void WorldRotation::Apply(WorldEntity& actor) const {
   actor.RequireIdentity(objectId, "StartRotation actor identity");
   actor.SetHeading(heading);
   actor.rotation.Start(side, speed);

@@ -12,7 +12,7 @@ namespace orvessa {
 struct WorldEntity;
 
 // Any of the five packets that move, stop or place an actor. Reading and applying one allocates nothing.
-struct MainWorldMovement {
+struct WorldMovement {
   static constexpr std::size_t LongestPacket = 37;
 
   int opcode = 0;
@@ -22,7 +22,7 @@ struct MainWorldMovement {
   WorldPosition origin, target;
 
   // Returns nothing for another packet.
-  static std::optional<MainWorldMovement> TryRead(ByteSpan packet);
+  static std::optional<WorldMovement> TryRead(ByteSpan packet);
   void Apply(WorldEntity& actor) const;
 
   bool ChangesPosition() const { return opcode != WorldOpcode::StopRotation; }
@@ -31,15 +31,15 @@ struct MainWorldMovement {
   // The point where the actor will stop: `distance` short of a target that it follows.
   WorldPosition Destination() const;
 
-  bool operator==(const MainWorldMovement&) const = default;
+  bool operator==(const WorldMovement&) const = default;
 };
 
 // The packet about an actor that begins to turn.
-struct MainWorldRotation {
+struct WorldRotation {
   std::int32_t objectId = 0, heading = 0, side = 0, speed = 0;
 
   // `reader` is expected right after the opcode.
-  static MainWorldRotation Read(WireReader& reader);
+  static WorldRotation Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 };
 

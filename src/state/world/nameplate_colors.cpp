@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-std::uint32_t MainNameplateColors::ActorName(const WorldEntity& actor, double now) {
+std::uint32_t NameplateColors::ActorName(const WorldEntity& actor, double now) {
   constexpr std::uint32_t Outlaw = 0x0000FF, Flagged = 0xFF00FF;
   if (!actor.isNpc && actor.relationKnown) {
     if (actor.reputation < 0) return Outlaw;

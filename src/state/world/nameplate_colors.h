@@ -7,7 +7,7 @@ namespace orvessa {
 struct WorldEntity;
 
 // Colours as the server packs them: red in the lowest byte, then green, then blue.
-struct MainNameplateColors {
+struct NameplateColors {
   static constexpr std::uint32_t Default = 0xFFFFFF;
 
   static std::uint32_t Resolve(std::uint32_t packed, bool known) { return known ? packed & 0xFFFFFF : Default; }

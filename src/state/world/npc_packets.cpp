@@ -145,7 +145,7 @@ void ApplySummonInfo(WireReader& reader, std::int32_t summonType, ActorTable& ac
   if (!actor.npcEquipment) actor.npcEquipment = NpcEquipmentAppearance::Empty();
 }
 
-void MirrorOwnedSummon(const MainPetInfo& info, bool full, ActorTable& actors, std::int32_t playerId) {
+void MirrorOwnedSummon(const PetInfo& info, bool full, ActorTable& actors, std::int32_t playerId) {
   const bool known = actors.Find(info.objectId);
   if (info.objectId == playerId || (!known && !full)) return;
   WorldEntity& actor = actors.Entity(info.objectId);

@@ -37,6 +37,6 @@ void ApplySummonInfo(WireReader& reader, std::int32_t summonType, ActorTable& ac
                      std::int32_t ownSummonId);
 
 // Adds the own companion to the actors. Without `full`, only updates an actor that exists.
-void MirrorOwnedSummon(const MainPetInfo& info, bool full, ActorTable& actors, std::int32_t playerId);
+void MirrorOwnedSummon(const PetInfo& info, bool full, ActorTable& actors, std::int32_t playerId);
 
 }  // namespace orvessa

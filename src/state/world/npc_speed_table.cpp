@@ -14,18 +14,18 @@ namespace {
 
 constexpr int MaximumRun = 300, MaximumWalk = 250;
 
-MainNpcSpeedTable LoadBuiltIn() {
+NpcSpeedTable LoadBuiltIn() {
   try {
-    return MainNpcSpeedTable(ReadTextResource("Mobile/NpcSpeeds", "txt").value_or(""));
+    return NpcSpeedTable(ReadTextResource("Mobile/NpcSpeeds", "txt").value_or(""));
   } catch (const DataError& error) {
     LogException("[NpcSpeeds] The table is unreadable", error);
-    return MainNpcSpeedTable("");
+    return NpcSpeedTable("");
   }
 }
 
 }  // namespace
 
-MainNpcSpeedTable::MainNpcSpeedTable(std::string_view text) {
+NpcSpeedTable::NpcSpeedTable(std::string_view text) {
   for (const std::string_view raw : Split(text, '\n')) {
     const std::string_view line = Trim(raw);
     if (!line.empty() && line[0] != '#') rows.push_back(ParseRow(line));
@@ -34,7 +34,7 @@ MainNpcSpeedTable::MainNpcSpeedTable(std::string_view text) {
             [](const Row& a, const Row& b) { return a.id != b.id ? a.id < b.id : a.name > b.name; });
 }
 
-MainNpcSpeedTable::Row MainNpcSpeedTable::ParseRow(std::string_view line) {
+NpcSpeedTable::Row NpcSpeedTable::ParseRow(std::string_view line) {
   constexpr const char* Rule = "Invalid NPC speed row";
   const auto cells = Split(line, '\t');
   Require(cells.size() == 3 || cells.size() == 4, Rule);
@@ -44,12 +44,12 @@ MainNpcSpeedTable::Row MainNpcSpeedTable::ParseRow(std::string_view line) {
   return row;
 }
 
-const MainNpcSpeedTable& MainNpcSpeedTable::BuiltIn() {
-  static const MainNpcSpeedTable table = LoadBuiltIn();
+const NpcSpeedTable& NpcSpeedTable::BuiltIn() {
+  static const NpcSpeedTable table = LoadBuiltIn();
   return table;
 }
 
-std::optional<NpcSpeeds> MainNpcSpeedTable::TryGet(std::int32_t templateId, std::string_view serverName) const {
+std::optional<NpcSpeeds> NpcSpeedTable::TryGet(std::int32_t templateId, std::string_view serverName) const {
   auto row = std::partition_point(rows.begin(), rows.end(), [&](const Row& r) { return r.id < templateId; });
   for (; row != rows.end() && row->id == templateId; ++row) {
     if (row->name.empty() || row->name == serverName) return row->speeds;

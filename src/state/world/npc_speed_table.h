@@ -15,15 +15,15 @@ struct NpcSpeeds {
 };
 
 // The base speeds of NPC templates, which the server's NPC info leaves out.
-class MainNpcSpeedTable {
+class NpcSpeedTable {
  public:
   // Expects one row a line: template id, run speed and walk speed, separated by tabs. A row with a name in a fourth
   // column applies only to NPCs of exactly that name, and takes precedence over the template's general row. Lines that
   // begin with # are comments. Any other line throws DataError.
-  explicit MainNpcSpeedTable(std::string_view text);
+  explicit NpcSpeedTable(std::string_view text);
 
   // Returns the table from the resources, or an empty one when it is missing or broken.
-  static const MainNpcSpeedTable& BuiltIn();
+  static const NpcSpeedTable& BuiltIn();
 
   std::optional<NpcSpeeds> TryGet(std::int32_t templateId, std::string_view serverName) const;
 

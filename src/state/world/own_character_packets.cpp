@@ -26,7 +26,7 @@ void ReadUnsigned16Into(WireReader& reader, Field&... fields) {
 }
 
 bool IsCharacter(const WorldEntity& values) {
-  return MainUserInfoPacket::SupportedRace(values.race) && Between(values.sex, 0, 1) && values.classId >= 0 &&
+  return UserInfoPacket::SupportedRace(values.race) && Between(values.sex, 0, 1) && values.classId >= 0 &&
          values.level >= 1;
 }
 
@@ -102,8 +102,8 @@ void ReadStanding(WireReader& body, WorldEntity& values) {
 
 }  // namespace
 
-MainUserInfoPacket MainUserInfoPacket::Read(WireReader& reader) {
-  MainUserInfoPacket packet;
+UserInfoPacket UserInfoPacket::Read(WireReader& reader) {
+  UserInfoPacket packet;
   packet.values.objectId = reader.D();
   reader.Skip(4);
   const int count = reader.H();
@@ -118,7 +118,7 @@ MainUserInfoPacket MainUserInfoPacket::Read(WireReader& reader) {
   return packet;
 }
 
-void MainUserInfoPacket::ReadComponent(int component, WireReader& reader) {
+void UserInfoPacket::ReadComponent(int component, WireReader& reader) {
   if (component == Relation) return reader.Skip(4);
   if (component == Trailer) return reader.Skip(1);
   const int size = reader.H();
@@ -130,7 +130,7 @@ void MainUserInfoPacket::ReadComponent(int component, WireReader& reader) {
 }
 
 // The size of a fixed body has been checked already. Fields that are left unread at its end are not used.
-void MainUserInfoPacket::ReadBody(int component, WireReader& body) {
+void UserInfoPacket::ReadBody(int component, WireReader& body) {
   CharacterStatsState& stats = values.characterStats;
   switch (component) {
     case Identity: return ReadIdentity(body, values);
@@ -198,7 +198,7 @@ void MainUserInfoPacket::ReadBody(int component, WireReader& body) {
   }
 }
 
-void MainUserInfoPacket::Apply(WorldEntity& actor) const {
+void UserInfoPacket::Apply(WorldEntity& actor) const {
   actor.RequireIdentity(ObjectId(), "UserInfo actor identity");
   const auto take = [&](Component component, auto... fields) {
     if (Has(component)) CopyFields(values, actor, fields...);
@@ -224,8 +224,8 @@ void MainUserInfoPacket::Apply(WorldEntity& actor) const {
   actor.characterStats.Merge(values.characterStats);
 }
 
-MainCharacterSelectedPacket MainCharacterSelectedPacket::Read(WireReader& reader) {
-  MainCharacterSelectedPacket packet;
+CharacterSelectedPacket CharacterSelectedPacket::Read(WireReader& reader) {
+  CharacterSelectedPacket packet;
   WorldEntity& values = packet.values;
   CharacterStatsState& stats = values.characterStats;
   values.name = reader.S(NameLength);
@@ -259,7 +259,7 @@ MainCharacterSelectedPacket MainCharacterSelectedPacket::Read(WireReader& reader
   return packet;
 }
 
-void MainCharacterSelectedPacket::Apply(WorldEntity& actor) const {
+void CharacterSelectedPacket::Apply(WorldEntity& actor) const {
   actor.RequireIdentity(ObjectId(), "CharSelected actor identity");
   CopyFields(values, actor, &E::name, &E::title, &E::race, &E::sex, &E::classId, &E::level, &E::position, &E::hp,
              &E::mp, &E::clanId, &E::clanMembershipKnown);

@@ -10,7 +10,7 @@
 namespace orvessa {
 
 // The packet about the own character, or about those groups of its values that have changed.
-class MainUserInfoPacket {
+class UserInfoPacket {
  public:
   enum Component : int {
     Relation = 0,
@@ -46,7 +46,7 @@ class MainUserInfoPacket {
   static bool SupportedRace(std::int32_t race) { return (race >= 0 && race <= 6) || race == 30 || race == 31; }
 
   // `reader` is expected right after the opcode.
-  static MainUserInfoPacket Read(WireReader& reader);
+  static UserInfoPacket Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 
   std::int32_t ObjectId() const { return values.objectId; }
@@ -63,13 +63,13 @@ class MainUserInfoPacket {
 };
 
 // The server's confirmation of the chosen character.
-class MainCharacterSelectedPacket {
+class CharacterSelectedPacket {
  public:
   static constexpr int MinutesPerDay = 1440;
   static constexpr int ReservedTailSize = 84;
 
   // `reader` is expected right after the opcode.
-  static MainCharacterSelectedPacket Read(WireReader& reader);
+  static CharacterSelectedPacket Read(WireReader& reader);
   void Apply(WorldEntity& actor) const;
 
   std::int32_t ObjectId() const { return values.objectId; }

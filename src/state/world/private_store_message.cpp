@@ -6,18 +6,18 @@
 
 namespace orvessa {
 
-std::optional<MainPrivateStoreMessage> MainPrivateStoreMessage::TryRead(ByteSpan packet) {
+std::optional<PrivateStoreMessage> PrivateStoreMessage::TryRead(ByteSpan packet) {
   const int key = PacketKey(packet);
   const bool buy = key == WorldOpcode::BuySign, manufacture = key == WorldOpcode::ManufactureSign;
   if (!buy && !manufacture && key != WorldOpcode::SellSign && key != WorldOpcode::PackageSign) return std::nullopt;
   WireReader reader = BodyOf(packet);
-  MainPrivateStoreMessage message{reader.D(), buy, manufacture, reader.S(1024)};
+  PrivateStoreMessage message{reader.D(), buy, manufacture, reader.S(1024)};
   reader.End();
   Require(message.ownerId >= 1, "Invalid private store owner");
   return message;
 }
 
-void MainPrivateStoreMessage::Apply(WorldEntity& actor) const {
+void PrivateStoreMessage::Apply(WorldEntity& actor) const {
   actor.RequireIdentity(ownerId, "Private store actor identity");
   (manufacture ? actor.privateStoreManufactureTitle
    : buy       ? actor.privateStoreBuyTitle

@@ -12,16 +12,16 @@ namespace orvessa {
 struct WorldEntity;
 
 // The text on the sign of a player's store or workshop.
-struct MainPrivateStoreMessage {
+struct PrivateStoreMessage {
   std::int32_t ownerId = 0;
   bool buy = false, manufacture = false;  // neither: a selling store
   std::string title;
 
   // Returns nothing for another packet.
-  static std::optional<MainPrivateStoreMessage> TryRead(ByteSpan packet);
+  static std::optional<PrivateStoreMessage> TryRead(ByteSpan packet);
   void Apply(WorldEntity& actor) const;
 
-  bool operator==(const MainPrivateStoreMessage&) const = default;
+  bool operator==(const PrivateStoreMessage&) const = default;
 };
 
 }  // namespace orvessa

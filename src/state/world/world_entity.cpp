@@ -91,8 +91,8 @@ void WorldEntity::ObserveClan(std::int32_t clan, std::int32_t clanCrest, std::in
 
 void WorldEntity::ObserveClanAuthority(std::int32_t clan, std::int32_t pledgeType, std::int32_t privileges,
                                        bool leader) {
-  const MainClanAuthority next{objectId, clan, pledgeType, privileges, leader};
-  if (!next.Same(clanAuthority.get())) clanAuthority = std::make_shared<const MainClanAuthority>(next);
+  const ClanAuthority next{objectId, clan, pledgeType, privileges, leader};
+  if (!next.Same(clanAuthority.get())) clanAuthority = std::make_shared<const ClanAuthority>(next);
 }
 
 void WorldEntity::ObserveNameColors(std::uint32_t nameColor, std::uint32_t titleColor) {
@@ -104,7 +104,7 @@ void WorldEntity::ObserveNameColors(std::uint32_t nameColor, std::uint32_t title
 void WorldEntity::ApplyNpcSpeedBase() {
   npcSpeedBaseKnown = false;
   if (!isNpc) return;
-  const auto speeds = MainNpcSpeedTable::BuiltIn().TryGet(templateId, name);
+  const auto speeds = NpcSpeedTable::BuiltIn().TryGet(templateId, name);
   npcSpeedBaseKnown = speeds.has_value();
   runSpeed = speeds ? speeds->run : DefaultRunSpeed;
   walkSpeed = speeds ? speeds->walk : DefaultWalkSpeed;

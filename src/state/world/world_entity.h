@@ -73,7 +73,7 @@ struct WorldEntity {
   std::int32_t race = 0, sex = 0, classId = 0, level = 0;
   std::int32_t summonType = 0, summonOwnerId = 0;
   std::int32_t serverObjectType = 0, serverObjectEffect = 0;
-  std::optional<MainDoorState> door;
+  std::optional<DoorState> door;
 
   // Position and movement
   WorldPosition position;     // the last one that the server gave
@@ -137,7 +137,7 @@ struct WorldEntity {
   bool relationKnown = false;
   std::int32_t clanId = 0, clanCrestId = 0, allyId = 0, allyCrestId = 0;
   bool clanMembershipKnown = false;
-  Snapshot<MainClanAuthority> clanAuthority;
+  Snapshot<ClanAuthority> clanAuthority;
   std::int32_t npcPledgeId = 0, npcLargeCrestId = 0;
 
   bool HasCombatVisuals() const { return combatVisuals.has_value(); }

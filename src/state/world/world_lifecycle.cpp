@@ -42,7 +42,7 @@ bool DeathOptions::Allows(std::int32_t restartType) const {
   return Between(restartType, 0, Bits.size() - 1) && (flags >> Bits[restartType] & 1);
 }
 
-bool MainWorldLifecycle::Apply(ByteSpan packet) {
+bool WorldLifecycle::Apply(ByteSpan packet) {
   if (packet.empty()) return false;
   WireReader reader(packet);
   // clang-format off
@@ -62,11 +62,11 @@ bool MainWorldLifecycle::Apply(ByteSpan packet) {
   return true;
 }
 
-void MainWorldLifecycle::DismissConfirmation(const Snapshot<ServerConfirmation>& value) {
+void WorldLifecycle::DismissConfirmation(const Snapshot<ServerConfirmation>& value) {
   if (value == confirmation) confirmation = nullptr;
 }
 
-void MainWorldLifecycle::Die(WireReader& reader) {
+void WorldLifecycle::Die(WireReader& reader) {
   DeathOptions death{Id(reader), reader.Q(), CheckedFlag(reader.D(), "Invalid sweep flag")};
   reader.Skip(4);
   death.hideAnimation = Flag(reader);
@@ -77,14 +77,14 @@ void MainWorldLifecycle::Die(WireReader& reader) {
   lastObjectId = death.objectId;
 }
 
-void MainWorldLifecycle::Revive(WireReader& reader) {
+void WorldLifecycle::Revive(WireReader& reader) {
   const std::int32_t id = Id(reader);
   reader.End();
   deaths.Remove(id);
   lastObjectId = id;
 }
 
-void MainWorldLifecycle::Delete(WireReader& reader) {
+void WorldLifecycle::Delete(WireReader& reader) {
   const std::int32_t id = Id(reader);
   Require(reader.C() == 0, "DeleteObject reserved field");
   reader.End();
@@ -93,13 +93,13 @@ void MainWorldLifecycle::Delete(WireReader& reader) {
   lastObjectId = id;
 }
 
-void MainWorldLifecycle::Drop(const GroundItem& item) {
+void WorldLifecycle::Drop(const GroundItem& item) {
   Require(drops.size() < MaximumDrops || drops.Contains(item.objectId), "Ground item limit");
   drops.Set(item.objectId, item);
   lastObjectId = item.objectId;
 }
 
-void MainWorldLifecycle::PickUp(WireReader& reader) {
+void WorldLifecycle::PickUp(WireReader& reader) {
   const std::int32_t picker = Id(reader), item = Id(reader);
   reader.Skip(WorldPosition::WireSize);
   reader.End();
@@ -108,7 +108,7 @@ void MainWorldLifecycle::PickUp(WireReader& reader) {
   lastObjectId = item;
 }
 
-void MainWorldLifecycle::Teleport(WireReader& reader) {
+void WorldLifecycle::Teleport(WireReader& reader) {
   const std::int32_t id = Id(reader);
   const WorldPosition position = WorldPosition::Read(reader);
   const std::int32_t mode = reader.D(), heading = reader.D(), reserved = reader.D();
@@ -119,16 +119,16 @@ void MainWorldLifecycle::Teleport(WireReader& reader) {
   teleportHeading = heading;
 }
 
-void MainWorldLifecycle::Ask(WireReader& reader) {
+void WorldLifecycle::Ask(WireReader& reader) {
   using Argument = SystemMessageArgument;
   ServerConfirmation question{.message = {reader.D()}, .revision = revision + 1};
-  const int count = reader.Count(MainSystemMessage::MaximumArguments);
+  const int count = reader.Count(SystemMessage::MaximumArguments);
   Require(question.message.id >= 1, "Invalid confirmation message");
   for (int i = 0; i < count; ++i) {
     const std::int32_t type = reader.D();
     RequireSupported(Between(type, Argument::Text, Argument::Skill) || type == Argument::Position,
                      "Unsupported confirmation argument");
-    question.message.arguments.push_back(MainSystemMessage::ReadArgument(reader, type));
+    question.message.arguments.push_back(SystemMessage::ReadArgument(reader, type));
   }
   question.milliseconds = reader.D();
   Require(question.milliseconds >= 0, "Invalid confirmation time");

@@ -29,14 +29,14 @@ struct DeathOptions {
 
 // A question of the server, to be answered with yes or no.
 struct ServerConfirmation {
-  MainSystemMessage message;
+  SystemMessage message;
   std::int32_t milliseconds = 0;  // how long the question stays open
   std::int32_t requesterId = 0;
   std::int64_t revision = 0;  // revision of the store when the question arrived
 };
 
 // Deaths, items on the ground, teleports and the server's open question. Nothing in this store expires.
-class MainWorldLifecycle {
+class WorldLifecycle {
  public:
   static constexpr std::size_t MaximumDrops = 10000, MaximumDeaths = 10000;
 
@@ -55,7 +55,7 @@ class MainWorldLifecycle {
   WorldPosition TeleportPosition() const { return teleportPosition; }
   std::int32_t TeleportHeading() const { return teleportHeading; }
 
-  bool operator==(const MainWorldLifecycle&) const = default;
+  bool operator==(const WorldLifecycle&) const = default;
 
  private:
   void Die(WireReader& reader);

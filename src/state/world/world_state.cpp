@@ -33,7 +33,7 @@ bool WorldState::Apply(ByteSpan packet, double now) {
 }
 
 bool WorldState::ApplyMovement(ByteSpan packet) {
-  const auto movement = MainWorldMovement::TryRead(packet);
+  const auto movement = WorldMovement::TryRead(packet);
   if (!movement) return false;
   lastMovement = *movement;
   lastMovementPacket = packet;
@@ -42,7 +42,7 @@ bool WorldState::ApplyMovement(ByteSpan packet) {
   return true;
 }
 
-std::optional<MainWorldMovement> WorldState::TryLastMovement(ByteSpan packet) const {
+std::optional<WorldMovement> WorldState::TryLastMovement(ByteSpan packet) const {
   const bool same = !packet.empty() && packet.data() == lastMovementPacket.data() &&
                     packet.size() == lastMovementPacket.size() &&
                     std::equal(packet.begin(), packet.end(), lastMovementBytes.begin());
@@ -56,7 +56,7 @@ bool WorldState::ApplyActorInfo(ByteSpan packet, double now) {
   switch (key) {
     case WorldOpcode::StatusUpdate: ApplyStatus(reader); return true;
     case WorldOpcode::UserInfo: {
-      const auto info = MainUserInfoPacket::Read(reader);
+      const auto info = UserInfoPacket::Read(reader);
       WorldEntity& actor = Entity(info.ObjectId());
       info.Apply(actor);
       BindPlayer(actor.objectId);
@@ -64,7 +64,7 @@ bool WorldState::ApplyActorInfo(ByteSpan packet, double now) {
       return true;
     }
     case WorldOpcode::CharInfo: {
-      const auto info = MainCharInfoPacket::Read(reader);
+      const auto info = CharInfoPacket::Read(reader);
       WorldEntity& actor = Entity(info.ObjectId());
       info.Apply(actor, now);
       ObserveAppearance(actor);
@@ -74,7 +74,7 @@ bool WorldState::ApplyActorInfo(ByteSpan packet, double now) {
     case WorldOpcode::ServerObjectInfo: ApplyServerObjectInfo(reader, actors); return true;
     case WorldOpcode::SummonInfo:
     case WorldOpcode::OtherPetInfo: {
-      const std::int32_t type = key == WorldOpcode::SummonInfo ? MainPetInfo::SummonKind : MainPetInfo::PetKind;
+      const std::int32_t type = key == WorldOpcode::SummonInfo ? PetInfo::SummonKind : PetInfo::PetKind;
       ApplySummonInfo(reader, type, actors, playerId, OwnSummonId());
       return true;
     }
@@ -101,7 +101,7 @@ void WorldState::BindPlayer(std::int32_t id) {
 }
 
 void WorldState::Selected(WireReader& reader) {
-  const auto selected = MainCharacterSelectedPacket::Read(reader);
+  const auto selected = CharacterSelectedPacket::Read(reader);
   selected.Apply(Entity(selected.ObjectId()));
   BindPlayer(selected.ObjectId());
   selectedGameMinute = selected.GameMinute();
@@ -109,11 +109,11 @@ void WorldState::Selected(WireReader& reader) {
 }
 
 bool WorldState::ApplyDoorOrSign(ByteSpan packet, double now) {
-  if (const auto door = MainDoorPacket::TryRead(packet)) {
+  if (const auto door = DoorPacket::TryRead(packet)) {
     door->Apply(Entity(door->objectId), now);
-  } else if (const auto question = MainDoorConfirmation::TryRead(packet)) {
+  } else if (const auto question = DoorConfirmation::TryRead(packet)) {
     doorConfirmation = question;
-  } else if (auto sign = MainPrivateStoreMessage::TryRead(packet)) {
+  } else if (auto sign = PrivateStoreMessage::TryRead(packet)) {
     actors.ObserveStoreTitle(std::move(*sign));
   } else {
     return false;

@@ -58,15 +58,15 @@ class WorldState {
   float GameMinuteOfDayExact() const;
 
   // Returns the movement that Apply has just decoded from this very packet, to save decoding it again.
-  std::optional<MainWorldMovement> TryLastMovement(ByteSpan packet) const;
+  std::optional<WorldMovement> TryLastMovement(ByteSpan packet) const;
 
   // Distinguishes this world from every other, even from a later one at the same address.
   const std::shared_ptr<const void>& Identity() const { return identity; }
 
-  MainWorldLifecycle lifecycle;
+  WorldLifecycle lifecycle;
   PetStore pet;
-  std::optional<MainDoorConfirmation> doorConfirmation;  // cleared by the code that shows it
-  std::int32_t lastAppearanceObjectId = 0;               // the player whose looks the last packet described, or 0
+  std::optional<DoorConfirmation> doorConfirmation;  // cleared by the code that shows it
+  std::int32_t lastAppearanceObjectId = 0;           // the player whose looks the last packet described, or 0
 
  private:
   bool ApplyMovement(ByteSpan packet);
@@ -90,8 +90,8 @@ class WorldState {
 
   // Buffers are reused for later packets, so the address alone does not identify a packet.
   ByteSpan lastMovementPacket;
-  std::array<Byte, MainWorldMovement::LongestPacket> lastMovementBytes{};
-  MainWorldMovement lastMovement;
+  std::array<Byte, WorldMovement::LongestPacket> lastMovementBytes{};
+  WorldMovement lastMovement;
 
   std::shared_ptr<const void> identity = std::make_shared<char>();
 };

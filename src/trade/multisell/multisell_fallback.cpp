@@ -95,8 +95,8 @@ void MultiSellFallback::DrawAmount(const Rect& body) {
   const auto most = panel.MaximumAmount();
   Theme::SectionHeader({body.x, body.y + Top, body.width, 24}, L::T("Количество обменов"),
                        most ? L::T("По предметам: до ") + Number(*most) : L::T("Условия проверяет сервер"));
-  controls.Quantity({body.x, body.y + Top + 30, body.width, Control}, panel.quantity,
-                    MainMultiSellAmounts::LargestAmount, false, !panel.Pending());
+  controls.Quantity({body.x, body.y + Top + 30, body.width, Control}, panel.quantity, MultiSellAmounts::LargestAmount,
+                    false, !panel.Pending());
   const auto amount = ParseDigits<std::int64_t>(panel.quantity);
   DrawLines(Between(body, Top + 78, Top), open->ingredients, std::max<std::int64_t>(1, amount.value_or(1)), true);
   if (!controls.Button({body.x, body.MaxY() - Control, body.width, Control},

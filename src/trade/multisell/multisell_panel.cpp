@@ -15,7 +15,7 @@
 namespace orvessa {
 namespace {
 
-using Amounts = MainMultiSellAmounts;
+using Amounts = MultiSellAmounts;
 
 constexpr int RefusingMessages[] = {
     MessageId::NoRoom, MessageId::NotEnoughItems, MessageId::TooHeavy, 212, 236, 1036, 1710, 1860};
@@ -147,7 +147,7 @@ void MultiSellPanel::FindSelected() {
   paging.page = int(std::ranges::count_if(OfferPages(entries), isBefore));
 }
 
-void MultiSellPanel::ServerMessage(const MainSystemMessage& message) {
+void MultiSellPanel::ServerMessage(const SystemMessage& message) {
   if (!Pending()) return;
   const bool done = message.id == MessageId::ExchangeDone;
   if (!done && std::ranges::count(RefusingMessages, message.id) == 0) return;

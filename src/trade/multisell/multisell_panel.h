@@ -52,7 +52,7 @@ class MultiSellPanel final : public FallbackWindow {
   using Parent = ToolkitUI::Parent;
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Reset() override;
   WindowFrame Frame() const override;

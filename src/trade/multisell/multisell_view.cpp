@@ -48,7 +48,7 @@ void MultiSellPanel::AddIcon(Parent parent, const ExchangeIngredient& line, std:
   if (Ordinary(line)) {
     slot.items.Picture(frame, line.itemId, "commerce-icon-image");
   } else {
-    frame->Add<ToolkitGlyph>(line.itemId == MainMultiSellAmounts::ClanReputation ? "crest" : "action")
+    frame->Add<ToolkitGlyph>(line.itemId == MultiSellAmounts::ClanReputation ? "crest" : "action")
         ->AddClass("multisell-glyph");
   }
   if (line.enchant > 0) ToolkitUI::Ignored(ToolkitUI::Text(frame, Concat('+', line.enchant), "badge"));
@@ -158,7 +158,7 @@ void MultiSellPanel::BuildAmount(Parent row) {
 
 void MultiSellPanel::SetAmount(std::int64_t amount) {
   if (!selected || !field) return;
-  quantity = Concat(Clamp(amount, 1, MainMultiSellAmounts::Limit(*selected)));
+  quantity = Concat(Clamp(amount, 1, MultiSellAmounts::Limit(*selected)));
   field->SetSilently(quantity);
   RefreshDetails();
 }

@@ -22,7 +22,7 @@ constexpr double NamesSeconds = 0.1;
 
 std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" остр"); }
 
-std::string RowName(std::string_view part, const MainPrivateStoreRow& row) {
+std::string RowName(std::string_view part, const PrivateStoreRow& row) {
   return Concat("private-store-", part, '-', row.slot);
 }
 
@@ -30,7 +30,7 @@ std::string RowName(std::string_view part, const MainPrivateStoreRow& row) {
 // terms; a new list of the own store discards what was typed.
 std::string TermsOf(const PrivateStoresStore& store) {
   if (store.Own()) return Concat(store.ListRevision());
-  return PricesOf(*store.Rows(), [&](const MainPrivateStoreRow& row) {
+  return PricesOf(*store.Rows(), [&](const PrivateStoreRow& row) {
     const InventoryItem& item = row.item;
     return Concat(item.objectId, ' ', item.itemId, '+', item.enchant, '=', row.unitPrice, '*',
                   store.Packaged() ? item.count : 1);
@@ -213,7 +213,7 @@ void PrivateStoresWindow::FilterGoods() {
   namesFiltered = names.Key();
   names.Begin();
   std::vector<int> found;
-  for (int index = 0; const MainPrivateStoreRow& row : *built) {
+  for (int index = 0; const PrivateStoreRow& row : *built) {
     if (wanted.empty() || fits(row.item)) found.push_back(index);
     ++index;
   }
@@ -224,7 +224,7 @@ void PrivateStoresWindow::FilterGoods() {
   goodsGrid.Refresh(int(matches.size()));
 }
 
-void PrivateStoresWindow::BuildGoodsRow(Parent row, const MainPrivateStoreRow& goods) {
+void PrivateStoresWindow::BuildGoodsRow(Parent row, const PrivateStoreRow& goods) {
   const bool drafted = drafts.contains(goods.slot);
   const bool fixed = !store.Own() && store.Packaged();
   const bool offered = store.Own() ? drafted || !Full() : goods.item.count >= 1 && goods.item.objectId >= 1;
@@ -255,7 +255,7 @@ void PrivateStoresWindow::BuildGoodsRow(Parent row, const MainPrivateStoreRow& g
   RefreshLine({}, goods);
 }
 
-std::string PrivateStoresWindow::GoodsHint(const MainPrivateStoreRow& row) const {
+std::string PrivateStoresWindow::GoodsHint(const PrivateStoreRow& row) const {
   const bool drafted = drafts.contains(row.slot);
   if (!store.Own()) {
     if (store.Buys()) return drafted ? L::T("Убрать из продажи") : L::T("Добавить в продажу");
@@ -265,7 +265,7 @@ std::string PrivateStoresWindow::GoodsHint(const MainPrivateStoreRow& row) const
   return Full() ? L::F("В лавке не больше {0} строк", store.Limit()) : L::T("Добавить в лавку");
 }
 
-std::string PrivateStoresWindow::PrivateStoreGoodsDetail(const MainPrivateStoreRow& row) const {
+std::string PrivateStoresWindow::PrivateStoreGoodsDetail(const PrivateStoreRow& row) const {
   const std::int64_t taken = PrivateStoreTaken(row.slot), owned = PrivateStoreOwned(row), count = row.item.count;
   const auto left = [taken](std::int64_t of) { return ServiceAmount(std::max<std::int64_t>(0, of - taken)); };
   const auto shared = [&](std::int64_t of) {
@@ -292,7 +292,7 @@ std::string PrivateStoresWindow::PrivateStoreGoodsDetail(const MainPrivateStoreR
 }
 
 // Returns -1 for a single item, which needs no number.
-std::int64_t PrivateStoresWindow::PrivateStoreIconStock(const MainPrivateStoreRow& row) const {
+std::int64_t PrivateStoresWindow::PrivateStoreIconStock(const PrivateStoreRow& row) const {
   const std::int64_t stock = store.Own()    ? (store.Buys() ? 0 : PrivateStoreOwned(row))
                              : store.Buys() ? row.orderQuantity
                                             : row.item.count;
@@ -302,7 +302,7 @@ std::int64_t PrivateStoresWindow::PrivateStoreIconStock(const MainPrivateStoreRo
 // ---- The deal
 
 void PrivateStoresWindow::BuildDeal(Parent pane) {
-  const std::vector<const MainPrivateStoreRow*> picked = Picked();
+  const std::vector<const PrivateStoreRow*> picked = Picked();
   const int count = int(picked.size());
   BuildDealHeading(pane, count);
   if (picked.empty() && !store.Own() && store.OwnerClosed()) {
@@ -326,7 +326,7 @@ void PrivateStoresWindow::BuildDeal(Parent pane) {
         });
   } else {
     const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll private-store-basket");
-    for (const MainPrivateStoreRow* row : picked) BuildLine(ToolkitUI::Box(list), *row);
+    for (const PrivateStoreRow* row : picked) BuildLine(ToolkitUI::Box(list), *row);
   }
   BuildDealFooter(pane, count);
 }
@@ -357,7 +357,7 @@ void PrivateStoresWindow::BuildDealHeading(Parent pane, int picked) {
   parts.headingBalance->tooltip = L::T("Остра у персонажа");
 }
 
-void PrivateStoresWindow::BuildLine(Parent line, const MainPrivateStoreRow& row) {
+void PrivateStoresWindow::BuildLine(Parent line, const PrivateStoreRow& row) {
   const bool own = store.Own(), fixed = !own && store.Packaged();
   line->SetName(RowName(own ? "line" : "basket", row));
   line->AddClass("commerce-deal-row");
@@ -390,7 +390,7 @@ void PrivateStoresWindow::BuildLine(Parent line, const MainPrivateStoreRow& row)
   RefreshLine(line, row);
 }
 
-void PrivateStoresWindow::BuildOwnTerms(Parent line, const MainPrivateStoreRow& row) {
+void PrivateStoresWindow::BuildOwnTerms(Parent line, const PrivateStoreRow& row) {
   const std::int64_t most = Most(row);
   const Ref<Element> terms = ToolkitUI::Box(line, "row private-store-terms");
   terms->SetEnabled(Editable());
@@ -418,7 +418,7 @@ void PrivateStoresWindow::BuildOwnTerms(Parent line, const MainPrivateStoreRow& 
                           .hint = L::F("Цена в магазине: {0} остр", ServiceAmount(row.referencePrice))});
 }
 
-ToolkitUI::TextChange PrivateStoresWindow::Typed(Parent line, const MainPrivateStoreRow& row,
+ToolkitUI::TextChange PrivateStoresWindow::Typed(Parent line, const PrivateStoreRow& row,
                                                  std::string PrivateStoreDraft::* text) {
   return [this, line = line, &row, text](const std::string& typed) {
     const auto draft = drafts.find(row.slot);
@@ -430,7 +430,7 @@ ToolkitUI::TextChange PrivateStoresWindow::Typed(Parent line, const MainPrivateS
 }
 
 // Updates the line, if there is one, and its row among the goods.
-void PrivateStoresWindow::RefreshLine(Parent line, const MainPrivateStoreRow& row) const {
+void PrivateStoresWindow::RefreshLine(Parent line, const PrivateStoreRow& row) const {
   if (line) {
     line->Find<Label>(".private-store-line-text")->SetText(LineText(row));
     if (const Ref<TextField> price = line->Find<TextField>('#' + RowName("price", row)))
@@ -446,7 +446,7 @@ void PrivateStoresWindow::RefreshLine(Parent line, const MainPrivateStoreRow& ro
   if (stock) stock->SetText(TradeCountBadge(PrivateStoreIconStock(row)));
 }
 
-std::string PrivateStoresWindow::LineText(const MainPrivateStoreRow& row) const {
+std::string PrivateStoresWindow::LineText(const PrivateStoreRow& row) const {
   const PrivateStoreDraft& draft = drafts.at(row.slot);
   const std::int64_t most = Most(row);
   const auto quantity = AmountRange{1, most}.Parse(draft.quantity);

@@ -155,8 +155,8 @@ void PrivateStoresWindow::TakeNewList() {
     store.ObserveTitle(owner->objectId, store.Kind(), sign);
   }
   if (store.Own()) {
-    for (const MainPrivateStoreRow& listed : *store.Rows()) {
-      const auto row = std::ranges::find(*store.Available(), listed.slot, &MainPrivateStoreRow::selectedSlot);
+    for (const PrivateStoreRow& listed : *store.Rows()) {
+      const auto row = std::ranges::find(*store.Available(), listed.slot, &PrivateStoreRow::selectedSlot);
       if (row == store.Available()->end()) {
         draftIncomplete = true;
       } else {
@@ -172,7 +172,7 @@ void PrivateStoresWindow::TakeNewList() {
   slot.Show(GameWindowKind::PrivateStores);
 }
 
-void PrivateStoresWindow::ServerMessage(const MainSystemMessage& message) {
+void PrivateStoresWindow::ServerMessage(const SystemMessage& message) {
   if (store.ServerMessage(message)) PrivateStoreListChanged();
 }
 
@@ -268,7 +268,7 @@ bool PrivateStoresWindow::ShowsOwn() const {
 
 // ---- The draft
 
-void PrivateStoresWindow::TogglePrivateStoreRow(const MainPrivateStoreRow& row) {
+void PrivateStoresWindow::TogglePrivateStoreRow(const PrivateStoreRow& row) {
   ++edits;
   if (drafts.erase(row.slot) > 0) return;
   const bool sells = store.Own() && !store.Buys();
@@ -280,12 +280,11 @@ void PrivateStoresWindow::TogglePrivateStoreRow(const MainPrivateStoreRow& row) 
 
 void PrivateStoresWindow::SelectPrivateStorePackage() {
   drafts.clear();
-  for (const MainPrivateStoreRow& row : *store.Rows())
-    drafts[row.slot] = {Concat(row.item.count), Concat(row.unitPrice)};
+  for (const PrivateStoreRow& row : *store.Rows()) drafts[row.slot] = {Concat(row.item.count), Concat(row.unitPrice)};
   ++edits;
 }
 
-std::int64_t PrivateStoresWindow::PrivateStoreOwned(const MainPrivateStoreRow& row) const {
+std::int64_t PrivateStoresWindow::PrivateStoreOwned(const PrivateStoreRow& row) const {
   const InventoryItem* item = row.item.objectId >= 1 ? Bag().FindItem(row.item.objectId) : nullptr;
   return item ? item->count : row.item.count;
 }
@@ -295,7 +294,7 @@ std::int64_t PrivateStoresWindow::PrivateStoreTaken(std::int32_t slotNumber) con
   return draft == drafts.end() ? 0 : AnyQuantity.Parse(draft->second.quantity).value_or(0);
 }
 
-std::int64_t PrivateStoresWindow::Most(const MainPrivateStoreRow& row) const {
+std::int64_t PrivateStoresWindow::Most(const PrivateStoreRow& row) const {
   std::int64_t most = row.item.count;
   if (store.Own()) {
     most = store.Buys() ? PrivateStoreBuyMaximum : PrivateStoreOwned(row);
@@ -307,7 +306,7 @@ std::int64_t PrivateStoresWindow::Most(const MainPrivateStoreRow& row) const {
 
 std::optional<std::int64_t> PrivateStoresWindow::PrivateStoreDraftTotal() const {
   std::int64_t total = 0;
-  for (const MainPrivateStoreRow* row : Picked()) {
+  for (const PrivateStoreRow* row : Picked()) {
     const PrivateStoreDraft& draft = drafts.at(row->slot);
     const auto quantity = AnyQuantity.Parse(draft.quantity);
     const auto price = store.Own() ? AnyPrice.Parse(draft.price) : std::optional(row->unitPrice);
@@ -319,9 +318,9 @@ std::optional<std::int64_t> PrivateStoresWindow::PrivateStoreDraftTotal() const 
   return total;
 }
 
-std::vector<const MainPrivateStoreRow*> PrivateStoresWindow::Picked() const {
-  std::vector<const MainPrivateStoreRow*> picked;
-  for (const MainPrivateStoreRow& row : Goods()) {
+std::vector<const PrivateStoreRow*> PrivateStoresWindow::Picked() const {
+  std::vector<const PrivateStoreRow*> picked;
+  for (const PrivateStoreRow& row : Goods()) {
     if (drafts.contains(row.slot)) picked.push_back(&row);
   }
   return picked;

@@ -40,7 +40,7 @@ class PrivateStoresWindow final : public GameWindow {
   };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
   void Close() override;
@@ -73,15 +73,15 @@ class PrivateStoresWindow final : public GameWindow {
   static bool PrivateStoreActive(std::int32_t type);
 
   // ---- The draft
-  void TogglePrivateStoreRow(const MainPrivateStoreRow& row);
+  void TogglePrivateStoreRow(const PrivateStoreRow& row);
   void SelectPrivateStorePackage();
-  std::int64_t PrivateStoreOwned(const MainPrivateStoreRow& row) const;
+  std::int64_t PrivateStoreOwned(const PrivateStoreRow& row) const;
   std::int64_t PrivateStoreTaken(std::int32_t slot) const;
   // Returns the greatest amount of the item in the deal.
-  std::int64_t Most(const MainPrivateStoreRow& row) const;
+  std::int64_t Most(const PrivateStoreRow& row) const;
   // Returns nothing when an amount or a price is not a number, or when the sum is too large.
   std::optional<std::int64_t> PrivateStoreDraftTotal() const;
-  std::vector<const MainPrivateStoreRow*> Picked() const;
+  std::vector<const PrivateStoreRow*> Picked() const;
   std::int64_t Money() const { return PurseOf(Bag(), store.OstraAtList()); }
   const PrivateStoreRows& Goods() const { return store.Own() ? *store.Available() : *store.Rows(); }
   bool Editable() const { return store.Fresh() && !store.Pending(); }
@@ -92,22 +92,22 @@ class PrivateStoresWindow final : public GameWindow {
   void BuildTabs(const ToolkitWindow& window);
   void BuildGoods(ToolkitUI::Parent pane);
   void BuildGoodsHeading(ToolkitUI::Parent pane);
-  void BuildGoodsRow(ToolkitUI::Parent row, const MainPrivateStoreRow& goods);
+  void BuildGoodsRow(ToolkitUI::Parent row, const PrivateStoreRow& goods);
   void BuildDeal(ToolkitUI::Parent pane);
   void BuildDealHeading(ToolkitUI::Parent pane, int picked);
   void BuildDealFooter(ToolkitUI::Parent pane, int picked);
-  void BuildLine(ToolkitUI::Parent line, const MainPrivateStoreRow& row);
-  void BuildOwnTerms(ToolkitUI::Parent line, const MainPrivateStoreRow& row);
-  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const MainPrivateStoreRow& row,
+  void BuildLine(ToolkitUI::Parent line, const PrivateStoreRow& row);
+  void BuildOwnTerms(ToolkitUI::Parent line, const PrivateStoreRow& row);
+  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const PrivateStoreRow& row,
                               std::string PrivateStoreDraft::* text);
-  void RefreshLine(ToolkitUI::Parent line, const MainPrivateStoreRow& row) const;
+  void RefreshLine(ToolkitUI::Parent line, const PrivateStoreRow& row) const;
   void RefreshDeal() const;
   void FilterGoods();
-  std::string PrivateStoreGoodsDetail(const MainPrivateStoreRow& row) const;
-  std::int64_t PrivateStoreIconStock(const MainPrivateStoreRow& row) const;
-  std::string GoodsHint(const MainPrivateStoreRow& row) const;
+  std::string PrivateStoreGoodsDetail(const PrivateStoreRow& row) const;
+  std::int64_t PrivateStoreIconStock(const PrivateStoreRow& row) const;
+  std::string GoodsHint(const PrivateStoreRow& row) const;
   std::string DealHint() const;
-  std::string LineText(const MainPrivateStoreRow& row) const;
+  std::string LineText(const PrivateStoreRow& row) const;
   bool Full() const { return store.Own() && store.LimitsKnown() && std::ssize(drafts) >= store.Limit(); }
 
   std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot

@@ -118,7 +118,7 @@ void RecipesWindow::BuildRecipeWorkbench(Parent body) {
   BuildRecipeBench(ToolkitUI::Box(columns, "commerce-offers"), /*shop=*/false);
 }
 
-void RecipesWindow::BuildRecipeRow(Parent list, std::int32_t id, const MainRecipePrice* offer) {
+void RecipesWindow::BuildRecipeRow(Parent list, std::int32_t id, const RecipePrice* offer) {
   const bool shop = offer != nullptr;
   const RecipeDefinition* recipe = DefinitionOf(id);
   bool ready = false;
@@ -138,7 +138,7 @@ void RecipesWindow::BuildRecipeRow(Parent list, std::int32_t id, const MainRecip
   if (!recipe) row->Find(".commerce-icon")->Add<ToolkitGlyph>("recipe")->AddClass("recipe-unknown");
 }
 
-std::string RecipesWindow::RowState(std::int32_t id, const MainRecipePrice* offer, bool& ready) const {
+std::string RecipesWindow::RowState(std::int32_t id, const RecipePrice* offer, bool& ready) const {
   const RecipeDefinition* recipe = DefinitionOf(id);
   if (!recipe) return offer ? L::T("Состав неизвестен — проверит сервер") : L::T("Состав неизвестен");
   const int level = RecipeSkillLevel(store.BookType()), atHand = MaterialsAtHand(*recipe);
@@ -235,7 +235,7 @@ void RecipesWindow::BuildProduct(Parent list, const Bench& bench) {
   ToolkitUI::Text(text, L::F("Рецепт: {0} · ур. {1}", RecipeName(recipe.id), recipe.level), "commerce-item-count");
   ToolkitUI::Text(product, "× " + ServiceAmount(recipe.productCount), "commerce-price");
 
-  const std::optional<MainRecipeDetails>& details = store.Details();
+  const std::optional<RecipeDetails>& details = store.Details();
   const bool known = details && !details->IsShop() && details->recipeId == recipe.id;
   std::string chance, mp;
   if (bench.shop) {
@@ -360,7 +360,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     const auto start = [this, id, shop, seen = FeeOf(id)] {
       if (!shop || FeeOf(id) == seen) StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop);
     };
-    const auto price = [](const MainRecipePrice& offer) { return Concat(offer.recipeId, '=', offer.fee); };
+    const auto price = [](const RecipePrice& offer) { return Concat(offer.recipeId, '=', offer.fee); };
     SetSubject(
         row, shop ? Concat(store.ShopMakerId(), ' ', PricesOf(*store.ShopOffers(), price)) : Concat(store.BookType()));
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .kind = ButtonKind::Primary});

@@ -33,7 +33,7 @@ inline Task<bool> SetRecipeShopMessage(GameSession& session, const std::string& 
   return session.SendWorld(RecipesRequests::ShopMessage(title));
 }
 
-inline Task<bool> SetRecipeShop(GameSession& session, const std::vector<MainRecipePrice>& offers) {
+inline Task<bool> SetRecipeShop(GameSession& session, const std::vector<RecipePrice>& offers) {
   return session.SendWorld(RecipesRequests::SetShop(offers));
 }
 

@@ -60,7 +60,7 @@ bool RecipesWindow::OpenRecipeBookForSkill(std::int32_t skillId) {
   return true;
 }
 
-Task<> RecipesWindow::RecipeDetails(std::int32_t id, bool shop) {
+Task<> RecipesWindow::RequestDetails(std::int32_t id, bool shop) {
   if (!Online() || !(shop ? store.BeginShopDetails(id, Now()) : store.BeginDetails(id, Now()))) return Task<>::Done();
   return Follow([this, id, shop] {
     return shop ? senders::RequestRecipeShopDetails(Session(), store.ShopMakerId(), id)
@@ -84,8 +84,8 @@ Task<> RecipesWindow::ManageRecipeShop() {
 }
 
 Task<> RecipesWindow::OpenRecipeWorkshop() {
-  constexpr AmountRange Fee{0, MainRecipePrice::MaximumFee};
-  std::vector<MainRecipePrice> offers;
+  constexpr AmountRange Fee{0, RecipePrice::MaximumFee};
+  std::vector<RecipePrice> offers;
   for (const auto& [id, typed] : prices) {
     const auto fee = Fee.Parse(typed);
     if (!fee) {
@@ -155,7 +155,7 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
     slot.Show(GameWindowKind::Recipes);
     const bool shop = details && store.Details()->IsShop();
     // The player may have selected another recipe meanwhile.
-    if (details && store.Details()->recipeId != Selected(shop)) RecipeDetails(Selected(shop), shop).Detach();
+    if (details && store.Details()->recipeId != Selected(shop)) RequestDetails(Selected(shop), shop).Detach();
   }
   return true;
 }
@@ -165,7 +165,7 @@ void RecipesWindow::ObserveOwnShop(const WorldPacket& packet) {
   if (!changes && !store.ManageFresh()) return;
   Watch([&] {
     WireReader reader = BodyOf(packet.bytes);
-    const MainUserInfoPacket info = MainUserInfoPacket::Read(reader);
+    const UserInfoPacket info = UserInfoPacket::Read(reader);
     store.ObserveOperation(info.ObjectId(), info.OperationType());
   });
   if (!store.Pending() && !store.ManageFresh()) serverManaging = false;
@@ -175,7 +175,7 @@ void RecipesWindow::TakeNewBook(int opcode) {
   rows.page = tiles.page = 0;
   prices.clear();
   if (opcode == RecipeOpcode::OwnShop) {
-    for (const MainRecipePrice& offer : store.Registered()) prices[offer.recipeId] = Concat(offer.fee);
+    for (const RecipePrice& offer : store.Registered()) prices[offer.recipeId] = Concat(offer.fee);
     return;
   }
   const RecipesStore::Recipes& book = *store.Book();
@@ -207,7 +207,7 @@ void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
   deleteId = 0;
   notice.clear();
   StopRecipeCraft();
-  if (!run.Going()) RecipeDetails(id, shop).Detach();
+  if (!run.Going()) RequestDetails(id, shop).Detach();
 }
 
 void RecipesWindow::Rejected() {
@@ -289,12 +289,12 @@ std::int64_t RecipesWindow::RecipeMaterialRuns(const RecipeDefinition& recipe) c
 }
 
 std::int64_t RecipesWindow::RecipeMpRuns(const RecipeDefinition& recipe) const {
-  const std::optional<MainRecipeDetails>& details = store.Details();
+  const std::optional<RecipeDetails>& details = store.Details();
   const bool known = details && !details->IsShop() && details->recipeId == recipe.id;
   return known && recipe.baseMpCost > 0 ? details->mp / recipe.baseMpCost : Unlimited;
 }
 
-std::int64_t RecipesWindow::RecipeShopRuns(const RecipeDefinition* recipe, const MainRecipePrice* offer) const {
+std::int64_t RecipesWindow::RecipeShopRuns(const RecipeDefinition* recipe, const RecipePrice* offer) const {
   std::int64_t most = recipe ? RecipeMaterialRuns(*recipe) : RecipeCraftMaximum;
   if (offer && offer->fee >= 1) most = std::min(most, ServiceItemCount(Bag(), OstraItemId) / offer->fee);
   if (recipe && recipe->baseMpCost >= 1 && store.ShopMaximumMp() >= 1)
@@ -303,7 +303,7 @@ std::int64_t RecipesWindow::RecipeShopRuns(const RecipeDefinition* recipe, const
 }
 
 std::int64_t RecipesWindow::FeeOf(std::int32_t id) const {
-  const MainRecipePrice* offer = store.Offer(id);
+  const RecipePrice* offer = store.Offer(id);
   return offer ? offer->fee : 0;
 }
 
@@ -335,13 +335,13 @@ void RecipesWindow::RecipeCraftStep() {
     notice = L::T("Сначала закройте свою мастерскую: пока она открыта, сервер не даёт создавать предметы.");
     return;
   }
-  const std::optional<MainRecipeDetails>& details = store.Details();
+  const std::optional<RecipeDetails>& details = store.Details();
   const bool making =
       store.DetailsFresh() && details && details->recipeId == id && details->makerId == (shop ? maker : 0);
   if (!making) {
     run.step = Run::Step::Asking;
     run.answer.reset();
-    RecipeDetails(id, shop).Detach();
+    RequestDetails(id, shop).Detach();
     return;
   }
   if (!(shop ? store.BeginMakeShop(Now()) : store.BeginMakeSelf(Now()))) return EndRun();
@@ -370,8 +370,8 @@ void RecipesWindow::Judge() {
   const RecipeDefinition* recipe = DefinitionOf(run.recipe);
   const bool bagChanged = Bag().ContentRevision() != run.bagBefore;
   if (!run.shop) {
-    *run.answer == MainRecipeDetails::Made ? void(++run.made) : void(++run.failed);
-    if (run.failed > 0 && *run.answer != MainRecipeDetails::Made && !bagChanged) StopRecipeCraft();
+    *run.answer == RecipeDetails::Made ? void(++run.made) : void(++run.failed);
+    if (run.failed > 0 && *run.answer != RecipeDetails::Made && !bagChanged) StopRecipeCraft();
     return;
   }
   // A workshop does not report success or failure.
@@ -387,7 +387,7 @@ bool RecipesWindow::CanGoOn() const {
   const RecipeDefinition* recipe = DefinitionOf(run.recipe);
   if (!Online()) return false;
   if (run.shop) {
-    const MainRecipePrice* offer = store.Offer(run.recipe);
+    const RecipePrice* offer = store.Offer(run.recipe);
     return RecipeShopView() && offer && offer->fee == run.fee && RecipeShopRuns(recipe, offer) > 0;
   }
   const bool ownBook = store.View() == RecipeView::Book || store.View() == RecipeView::SelfDetails;

@@ -48,7 +48,7 @@ class RecipesWindow final : public GameWindow {
     std::int32_t recipeId = 0;
     const RecipeDefinition* definition = nullptr;
     bool shop = false;
-    const MainRecipePrice* offer = nullptr;
+    const RecipePrice* offer = nullptr;
   };
 
   bool Apply(const WorldPacket& packet) override;
@@ -68,7 +68,7 @@ class RecipesWindow final : public GameWindow {
   Task<> Follow(AsyncAction send);
   Task<> InTurn(AsyncAction first, AsyncAction second);
   Task<> OpenRecipeBook(std::int32_t type);
-  Task<> RecipeDetails(std::int32_t id, bool shop);
+  Task<> RequestDetails(std::int32_t id, bool shop);
   Task<> DeleteSelectedRecipe();
   Task<> ManageRecipeShop();
   Task<> OpenRecipeWorkshop();
@@ -104,7 +104,7 @@ class RecipesWindow final : public GameWindow {
   int RecipeLimit(std::int32_t type) const;
   std::int64_t RecipeMaterialRuns(const RecipeDefinition& recipe) const;
   std::int64_t RecipeMpRuns(const RecipeDefinition& recipe) const;
-  std::int64_t RecipeShopRuns(const RecipeDefinition* recipe, const MainRecipePrice* offer) const;
+  std::int64_t RecipeShopRuns(const RecipeDefinition* recipe, const RecipePrice* offer) const;
   int MaterialsAtHand(const RecipeDefinition& recipe) const;
 
   // ---- The views
@@ -115,8 +115,8 @@ class RecipesWindow final : public GameWindow {
   void BuildRecipeWorkbench(ToolkitUI::Parent body);
   void BuildBookHeader(ToolkitUI::Parent body);
   void BuildRecipeShopFront(ToolkitUI::Parent body);
-  void BuildRecipeRow(ToolkitUI::Parent list, std::int32_t id, const MainRecipePrice* offer);
-  std::string RowState(std::int32_t id, const MainRecipePrice* offer, bool& ready) const;
+  void BuildRecipeRow(ToolkitUI::Parent list, std::int32_t id, const RecipePrice* offer);
+  std::string RowState(std::int32_t id, const RecipePrice* offer, bool& ready) const;
   void BuildRecipeBench(ToolkitUI::Parent pane, bool shop);
   void BuildProduct(ToolkitUI::Parent list, const Bench& bench);
   void BuildMaterials(ToolkitUI::Parent list, const Bench& bench);

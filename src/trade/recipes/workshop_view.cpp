@@ -19,7 +19,7 @@ constexpr int FeeDigits = 10;
 void RecipesWindow::ToggleOffer(std::int32_t id) {
   if (prices.erase(id) == 0) {
     if (std::ssize(prices) >= RecipesRequests::MaximumOffers) return;
-    const auto known = std::ranges::find(store.Registered(), id, &MainRecipePrice::recipeId);
+    const auto known = std::ranges::find(store.Registered(), id, &RecipePrice::recipeId);
     prices[id] = known == store.Registered().end() ? "" : Concat(known->fee);
   }
   ++edits;

@@ -58,7 +58,7 @@ void CommercePanel::Settled() {
                                          : L::T("Предметы возвращены");
 }
 
-void CommercePanel::ServerMessage(const MainSystemMessage& message) {
+void CommercePanel::ServerMessage(const SystemMessage& message) {
   if (!Awaiting()) return;
   const bool refuses = std::ranges::count(RefusingMessages, message.id) > 0;
   notice = refuses ? slot.messages.RefusalText(message) : slot.messages.PlainMessageText(message);

@@ -77,7 +77,7 @@ class CommercePanel final : public FallbackWindow {
   };
 
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
   void Close() override { trade.Leave(); }

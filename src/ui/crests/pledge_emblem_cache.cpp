@@ -87,7 +87,7 @@ void PledgeEmblemCache::Request(std::int32_t crestId, Entry& entry, std::int32_t
 }
 
 void PledgeEmblemCache::Accept(ByteSpan packet) {
-  std::optional<MainPledgeEmblemAssembler::Image> image = assembler.Accept(packet);
+  std::optional<PledgeEmblemAssembler::Image> image = assembler.Accept(packet);
   if (!image) return;
   const auto found = entries.find(image->crestId);
   if (found == entries.end() || found->second.texture || found->second.decoding) return;

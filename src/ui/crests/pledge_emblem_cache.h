@@ -59,7 +59,7 @@ class PledgeEmblemCache final : public MainTasks {
 
   std::function<bool(std::int32_t)> inUse;
   std::map<std::int32_t, Entry> entries;
-  MainPledgeEmblemAssembler assembler;
+  PledgeEmblemAssembler assembler;
   std::weak_ptr<GameSession> owner;
   int world = 0;
   std::int64_t clock = 0;

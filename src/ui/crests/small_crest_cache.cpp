@@ -12,11 +12,11 @@ namespace {
 
 std::string_view NameOf(PledgeCrestKind kind) { return kind == PledgeCrestKind::Clan ? "Clan" : "Ally"; }
 
-Owned<Texture> TextureFrom(const MainPledgeCrest::Download& crest) {
+Owned<Texture> TextureFrom(const PledgeCrest::Download& crest) {
   PledgeEmblemDecoder::Picture picture = PledgeEmblemDecoder::Decode(*crest.dds);
-  if (picture.width == MainPledgeCrest::Width(crest.kind) && picture.height == MainPledgeCrest::TextureHeight) {
-    picture.pixels = MainPledgeCrest::VisibleRows(crest.kind, picture.pixels);
-    picture.height = MainPledgeCrest::Height;
+  if (picture.width == PledgeCrest::Width(crest.kind) && picture.height == PledgeCrest::TextureHeight) {
+    picture.pixels = PledgeCrest::VisibleRows(crest.kind, picture.pixels);
+    picture.height = PledgeCrest::Height;
   }
   return Texture::Create({.name = Concat(NameOf(crest.kind), " crest ", crest.crestId),
                           .width = picture.width,
@@ -74,7 +74,7 @@ void SmallCrestCache::Evict() {
 }
 
 bool SmallCrestCache::Accept(ByteSpan packet) {
-  const std::optional<MainPledgeCrest::Download> crest = MainPledgeCrest::TryReadDownload(packet);
+  const std::optional<PledgeCrest::Download> crest = PledgeCrest::TryReadDownload(packet);
   if (!crest) return false;
   const auto found = entries.find(Key(crest->kind, crest->crestId));
   if (found == entries.end() || found->second.texture || found->second.attempts == 0) return false;

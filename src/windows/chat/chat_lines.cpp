@@ -23,19 +23,19 @@ bool ChatLines::Apply(const WorldPacket& packet) {
     return true;
   }
   if (PacketKey(packet.bytes) != MessageOpcode::Chat) return false;
-  const Snapshot<MainChatMessage> line = Stores().chat.Apply(packet.bytes);
+  const Snapshot<ChatMessage> line = Stores().chat.Apply(packet.bytes);
   Stores().overheadChat.Receive(*line, Now(), packetAge);
   if (line->channel == ChatChannel::Announcement || line->channel == ChatChannel::Alert) Announce(line);
   LineReceived.Raise(*line, packetAge);
   return true;
 }
 
-void ChatLines::ServerMessage(const MainSystemMessage& message) {
+void ChatLines::ServerMessage(const SystemMessage& message) {
   if (message.id == MessageId::Announced) Announce(Stores().chat.Messages().back());
 }
 
 // The name of a player who speaks is left out.
-ScreenText ChatLines::ScreenTextOf(const Snapshot<MainChatMessage>& line, double seconds) const {
+ScreenText ChatLines::ScreenTextOf(const Snapshot<ChatMessage>& line, double seconds) const {
   const bool spoken = !line->system && line->systemMessageId <= 0 && !IsBlank(line->text);
   return {.text = spoken ? GameWindowLabels::WithoutMarkerSigns(line->text) : slot.messages.PlainMessageText(*line),
           .until = Now() + seconds - packetAge,
@@ -43,7 +43,7 @@ ScreenText ChatLines::ScreenTextOf(const Snapshot<MainChatMessage>& line, double
           .source = spoken ? nullptr : line};
 }
 
-void ChatLines::Announce(const Snapshot<MainChatMessage>& line) {
+void ChatLines::Announce(const Snapshot<ChatMessage>& line) {
   announcements.Push(ScreenTextOf(line, ScreenAnnouncementSeconds), Now());
 }
 
@@ -54,12 +54,12 @@ void ChatLines::Tell(std::string text) {
 
 void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
   if (message.hide) return screenMessages.Reset();
-  MainChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};
+  ChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};
   if (IsBlank(line.text)) line.systemMessageId = message.systemMessageId;
   const double seconds = message.timeMilliseconds < 1 ? DefaultScreenMessageSeconds
                                                       : Clamp(message.timeMilliseconds / 1000.0,
                                                               MinimumScreenMessageSeconds, MaximumScreenMessageSeconds);
-  ScreenText text = ScreenTextOf(std::make_shared<const MainChatMessage>(std::move(line)), seconds);
+  ScreenText text = ScreenTextOf(std::make_shared<const ChatMessage>(std::move(line)), seconds);
   text.color = ScreenMessageColor;
   text.group = message.position > LastTopPosition ? ScreenMessageGroup::Middle : ScreenMessageGroup::Top;
   text.small = message.small;
@@ -71,8 +71,7 @@ void ChatLines::Observe() {
   const bool newLabels = std::exchange(names, known) != known;
   for (ScreenTextList* list : {&announcements, &screenMessages}) {
     list->Expire(Now());
-    if (newLabels)
-      list->RenderAnew([this](const MainChatMessage& line) { return slot.messages.PlainMessageText(line); });
+    if (newLabels) list->RenderAnew([this](const ChatMessage& line) { return slot.messages.PlainMessageText(line); });
   }
 }
 

@@ -28,18 +28,18 @@ class ChatLines final : public WindowFeature {
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }
   const ScreenTextList& ScreenMessages() const { return screenMessages; }
 
-  Event<const MainChatMessage&, double> LineReceived;  // with the age of the line's packet
+  Event<const ChatMessage&, double> LineReceived;  // with the age of the line's packet
   Event<> LocationAsked;  // the player has asked for the location; a line of the system will answer
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Reset() override;
 
-  void Announce(const Snapshot<MainChatMessage>& line);
+  void Announce(const Snapshot<ChatMessage>& line);
   void ShowScreenMessage(const ScreenMessage& message);
-  ScreenText ScreenTextOf(const Snapshot<MainChatMessage>& line, double seconds) const;
+  ScreenText ScreenTextOf(const Snapshot<ChatMessage>& line, double seconds) const;
 
   ScreenTextList announcements{MaximumScreenAnnouncements}, screenMessages{MaximumScreenMessages};
   double packetAge = 0;  // age of the packet that is being applied

@@ -66,8 +66,8 @@ void ChatLog::Refresh() {
 
 // Relies on the store, which only adds lines at its end and drops them at its start.
 void ChatLog::FollowStore() {
-  std::vector<const Snapshot<MainChatMessage>*> wanted;
-  for (const Snapshot<MainChatMessage>& line : slot.client.stores.chat.Messages()) {
+  std::vector<const Snapshot<ChatMessage>*> wanted;
+  for (const Snapshot<ChatMessage>& line : slot.client.stores.chat.Messages()) {
     if (MatchesChat(*line, options.type)) wanted.push_back(&line);
   }
   if (wanted.size() > options.rows) wanted.erase(wanted.begin(), wanted.end() - std::ptrdiff_t(options.rows));
@@ -87,11 +87,11 @@ void ChatLog::FollowStore() {
       rows[i].element->MoveTo(int(i));
     }
   }
-  const Snapshot<MainChatMessage> unread = options.firstUnread ? options.firstUnread() : nullptr;
+  const Snapshot<ChatMessage> unread = options.firstUnread ? options.firstUnread() : nullptr;
   for (const Row& row : rows) row.element->ToggleClass("chat-unread-start", row.line == unread);
 }
 
-Ref<Element> ChatLog::AddLine(const Snapshot<MainChatMessage>& line, const std::string& text) {
+Ref<Element> ChatLog::AddLine(const Snapshot<ChatMessage>& line, const std::string& text) {
   const bool plain = text.find(GameWindowLabels::ItemMarkerOpen) == text.npos;
   const Ref<Element> element = plain ? Ref<Element>(ToolkitUI::Text(Content(), text, "chat-line"))
                                      : ToolkitUI::Box(Content(), "row wrap chat-line");

@@ -16,16 +16,16 @@ class WindowSlot;
 struct ChatViewport {
   bool follow = true;  // stays at the newest line
   float offset = 0;
-  Snapshot<MainChatMessage> anchor;  // the first line in view
+  Snapshot<ChatMessage> anchor;  // the first line in view
   float anchorOffset = 0;
 };
 
 struct ChatLogOptions {
   std::int32_t type = 0;
   std::size_t rows = ChatStore::MaximumLines;
-  std::function<Snapshot<MainChatMessage>()> firstUnread;  // returns the line to be marked, or null; may be empty
-  std::vector<std::string> demoLines;                      // shown until there is a real line
-  std::function<void(std::string name)> chooseName;        // called for a tap on what a player has said; may be empty
+  std::function<Snapshot<ChatMessage>()> firstUnread;  // returns the line to be marked, or null; may be empty
+  std::vector<std::string> demoLines;                  // shown until there is a real line
+  std::function<void(std::string name)> chooseName;    // called for a tap on what a player has said; may be empty
 };
 
 // The lines of one type. It follows the store by itself and changes only lines that were added, removed or modified, so
@@ -38,13 +38,13 @@ class ChatLog final : public ScrollView {
 
  private:
   struct Row {
-    Snapshot<MainChatMessage> line;
+    Snapshot<ChatMessage> line;
     std::string text;
     Ref<Element> element;
   };
 
   void FollowStore();
-  Ref<Element> AddLine(const Snapshot<MainChatMessage>& line, const std::string& text);
+  Ref<Element> AddLine(const Snapshot<ChatMessage>& line, const std::string& text);
   void FillIconLine(const Ref<Element>& row, std::string_view text);
   float Newest() const;
   void Save();

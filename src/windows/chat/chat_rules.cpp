@@ -9,7 +9,7 @@ namespace orvessa {
 
 using Channel = ChatChannel;
 
-bool IsSystemChat(const MainChatMessage& line) {
+bool IsSystemChat(const ChatMessage& line) {
   return line.system || line.systemMessageId > 0 || line.channel == Channel::System || line.channel == Channel::Staff ||
          line.channel == Channel::Announcement || line.channel == Channel::Alert;
 }
@@ -18,7 +18,7 @@ bool MirroredInNearby(std::int32_t channel) {
   return Between(channel, Channel::Shout, Channel::Clan) || channel == Channel::Alliance;
 }
 
-bool MatchesChat(const MainChatMessage& line, std::int32_t type) {
+bool MatchesChat(const ChatMessage& line, std::int32_t type) {
   if (type == AllChat) return true;
   if (IsSystemChat(line)) return type == Channel::System;
   return line.channel == type || (type == Channel::Say && MirroredInNearby(line.channel)) ||

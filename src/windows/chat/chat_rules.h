@@ -26,10 +26,10 @@ inline constexpr ChatTab HudChatTabs[] = {{L::N("Общий"), ChatChannel::Say}
                                           {L::N("Система"), ChatChannel::System}};
 inline constexpr int HudChatTabCount = std::size(HudChatTabs);
 
-bool IsSystemChat(const MainChatMessage& line);
+bool IsSystemChat(const ChatMessage& line);
 // Whether the general view shows this channel in addition to its own.
 bool MirroredInNearby(std::int32_t channel);
-bool MatchesChat(const MainChatMessage& line, std::int32_t type);
+bool MatchesChat(const ChatMessage& line, std::int32_t type);
 // The party's channel needs a party, those of the clan and the alliance a clan.
 bool ChatChannelAvailable(const WorldStores& stores, std::int32_t type);
 int ChatTabMask(const WorldStores& stores);

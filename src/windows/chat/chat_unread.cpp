@@ -16,7 +16,7 @@ void ChatUnread::Observe(const ChatStore& chat, std::int32_t ownId, bool hudVisi
   }
 }
 
-void ChatUnread::Count(const Snapshot<MainChatMessage>& line, bool hudVisible) {
+void ChatUnread::Count(const Snapshot<ChatMessage>& line, bool hudVisible) {
   std::int32_t type = line->channel;
   if (type == ChatChannel::Whisper) type = ChatChannel::Say;
   if (type == ChatChannel::Alliance) type = ChatChannel::Clan;

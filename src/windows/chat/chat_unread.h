@@ -17,14 +17,14 @@ class ChatUnread {
   int Selected() const { return selected; }
   int Shown(int tab) const { return tab == selected ? 0 : counts[tab]; }
   // The oldest unread line of the tab; may be null.
-  const Snapshot<MainChatMessage>& Marker(int tab) const { return markers[tab]; }
+  const Snapshot<ChatMessage>& Marker(int tab) const { return markers[tab]; }
 
  private:
-  void Count(const Snapshot<MainChatMessage>& line, bool hudVisible);
+  void Count(const Snapshot<ChatMessage>& line, bool hudVisible);
 
   int selected = 0;
   std::array<int, HudChatTabCount> counts{};
-  std::array<Snapshot<MainChatMessage>, HudChatTabCount> markers;
+  std::array<Snapshot<ChatMessage>, HudChatTabCount> markers;
   std::optional<std::int64_t> counted;  // revision of the store up to which the lines were counted
   bool visible = false;
 };

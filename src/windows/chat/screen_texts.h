@@ -19,7 +19,7 @@ struct ScreenText {
   engine::Color color{1, 1, 1, 1};
   ScreenMessageGroup group = ScreenMessageGroup::Top;  // this and `small` are not used for announcements
   bool small = false;
-  Snapshot<MainChatMessage> source;  // the system's line from which the text was made, if any
+  Snapshot<ChatMessage> source;  // the system's line from which the text was made, if any
 };
 
 // The newest few texts, oldest first. A change of the revision means that they have to be drawn anew.

@@ -58,7 +58,7 @@ class WindowFeature : public MainTasks {
 
   // Returns true if the feature has handled the packet.
   virtual bool Apply(const WorldPacket&) { return false; }
-  virtual void ServerMessage(const MainSystemMessage&) {}
+  virtual void ServerMessage(const SystemMessage&) {}
   virtual void Rejected() {}
   virtual void Teleported() {}
   virtual void Observe() {}  // called in every frame in the world, open or not

@@ -45,7 +45,7 @@ void NpcDialogueWindow::ExpectPage(std::string of) {
 }
 
 // Does not end the wait for an answer, because the message may be about something else.
-void NpcDialogueWindow::ServerMessage(const MainSystemMessage& message) {
+void NpcDialogueWindow::ServerMessage(const SystemMessage& message) {
   if (!dialogue || Now() - dialogueActionAt > DialogueReplySeconds) return;
   if (std::string text = slot.messages.PlainMessageText(message); !IsBlank(text)) slot.notice = std::move(text);
 }

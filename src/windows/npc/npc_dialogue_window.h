@@ -31,7 +31,7 @@ class NpcDialogueWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const MainSystemMessage& message) override;
+  void ServerMessage(const SystemMessage& message) override;
   void Teleported() override;
   void Close() override { Leaving(); }
   void Leaving() override;

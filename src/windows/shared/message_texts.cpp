@@ -38,7 +38,7 @@ std::int64_t MessageTexts::MessageLabelKey() {
 
 MessageTexts::NamesKey MessageTexts::Names() const { return {MessageLabelKey(), world.Actors().NpcNames().size()}; }
 
-const std::string& MessageTexts::MessageText(const MainChatMessage& line) {
+const std::string& MessageTexts::MessageText(const ChatMessage& line) {
   if (!line.system && line.systemMessageId <= 0) {
     if (!line.rendered)
       line.rendered =
@@ -54,11 +54,11 @@ const std::string& MessageTexts::MessageText(const MainChatMessage& line) {
   return line.rendered.emplace(std::move(formatted.text));
 }
 
-std::string MessageTexts::RefusalText(const MainSystemMessage& message) {
+std::string MessageTexts::RefusalText(const SystemMessage& message) {
   return labels.HasSystem(message.id) ? PlainMessageText(message) : L::T("Сделка отклонена.");
 }
 
-engine::Color MessageTexts::ChatColor(const MainChatMessage& line) {
+engine::Color MessageTexts::ChatColor(const ChatMessage& line) {
   if (line.system) return labels.SystemColor(line.system->id);
   return line.systemMessageId > 0 ? labels.SystemColor(line.systemMessageId) : ChannelColor(line.channel);
 }

@@ -14,14 +14,14 @@ class MessageTexts {
 
   // Includes the markers of GameWindowLabels before the names of items. The text is stored in the line until the key
   // changes.
-  const std::string& MessageText(const MainChatMessage& line);
-  std::string PlainMessageText(const MainChatMessage& line) {
+  const std::string& MessageText(const ChatMessage& line);
+  std::string PlainMessageText(const ChatMessage& line) {
     return GameWindowLabels::StripItemMarkers(MessageText(line));
   }
-  std::string PlainMessageText(const MainSystemMessage& message) { return labels.System(message, &world).text; }
+  std::string PlainMessageText(const SystemMessage& message) { return labels.System(message, &world).text; }
   // Returns the text of a message that refuses a deal; messages without a text get a general one.
-  std::string RefusalText(const MainSystemMessage& message);
-  engine::Color ChatColor(const MainChatMessage& line);
+  std::string RefusalText(const SystemMessage& message);
+  engine::Color ChatColor(const ChatMessage& line);
   // Changes with the language, and when the catalog has answered a look-up.
   static std::int64_t MessageLabelKey();
   // Also changes when the world has learnt the name of an NPC: views then have to read the texts again.

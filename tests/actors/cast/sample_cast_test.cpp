@@ -124,8 +124,7 @@ TEST(SampleGaits, NoFootSlidesOrSinks) {
 
 TEST(SampleNpcs, TheClientKnowsTheSpeedsThatTheServerUses) {
   for (const sample::NpcTemplate& npc : sample::NpcTemplates())
-    EXPECT_EQ(MainNpcSpeedTable::BuiltIn().TryGet(npc.id, npc.name.ru), (NpcSpeeds{npc.runSpeed, npc.walkSpeed}))
-        << npc.id;
+    EXPECT_EQ(NpcSpeedTable::BuiltIn().TryGet(npc.id, npc.name.ru), (NpcSpeeds{npc.runSpeed, npc.walkSpeed})) << npc.id;
 }
 
 }  // namespace

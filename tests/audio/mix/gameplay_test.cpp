@@ -57,7 +57,7 @@ class Gameplay : public MixFixture {
   static Bytes Blow(int attacker, std::vector<AttackHit> hits) {
     return packets::Attack({.attackerId = attacker, .hits = std::move(hits)});
   }
-  double SecondsToLand(int attacker) const { return MainCombatPresentation::AttackSeconds(*world.Find(attacker)) / 2; }
+  double SecondsToLand(int attacker) const { return CombatPresentation::AttackSeconds(*world.Find(attacker)) / 2; }
 
   Heard Fight(double seconds) {
     return Listen(seconds, [&] { cues.Update(clock.Now(), playback); });

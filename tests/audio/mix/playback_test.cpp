@@ -194,7 +194,7 @@ TEST_F(Playback, TheCacheSharesADecodingAndEvictsOnlyWhatIsIdle) {
 }
 
 TEST_F(Playback, AChatLineChimesOnlyForOthersAndNotTooOften) {
-  const MainChatMessage whisper{.objectId = 5, .channel = 2, .name = "Lada"}, clan{.objectId = 5, .channel = 4};
+  const ChatMessage whisper{.objectId = 5, .channel = 2, .name = "Lada"}, clan{.objectId = 5, .channel = 4};
   for (int channel = 0; channel < GameAudioSettings::ChannelCount; ++channel)
     GameAudioSettings::Set(GameAudioChannel(channel), 0, false);
   ChatSounds::Observe(clan, 1, 0);

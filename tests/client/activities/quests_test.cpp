@@ -9,8 +9,8 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-using Kind = MainQuestNotificationKind;
-using Status = MainQuestJournalStatus;
+using Kind = QuestNotificationKind;
+using Status = QuestJournalStatus;
 
 constexpr int WithTheFerryman = 19;
 const std::string Boots = "#quest-journal-row-10101", AskJournal = "d06f02", AskProgress = "d06e02";
@@ -138,7 +138,7 @@ TEST(QuestOffers, SuitLevelClassAndWhatIsDone) {
   journal.Apply(packets::QuestJournal({}));
   EXPECT_THAT(ids(journal, {35, 10}), ElementsAre(3, 5, 7));
   EXPECT_THAT(ids(journal, {41, 11}), ElementsAre(7));
-  const MainQuestJournalEntry entries[] = {{10007, 1, Status::Completed}, {10003, 1, Status::Started}};
+  const QuestJournalEntry entries[] = {{10007, 1, Status::Completed}, {10003, 1, Status::Started}};
   journal.Apply(packets::QuestJournal(entries));
   EXPECT_THAT(ids(journal, {30, 1}), ElementsAre(9, 11));
 }

@@ -33,18 +33,18 @@ struct ClanWindows : testing::Test {
   WindowRig rig{{}, /*inhabitants=*/12};
 };
 
-struct ClanMember : ClanWindows {
-  ClanMember() : ClanWindows("clan 1") {}
+struct ClanMembership : ClanWindows {
+  ClanMembership() : ClanWindows("clan 1") {}
 };
 
 Snapshot<ClanUnitMap> Units(int units, int members) {
   ClanUnitMap all;
   for (int type = 0; type < units; ++type) {
-    std::vector<MainClanMember> people;
+    std::vector<ClanMember> people;
     for (int i = 0; i < members; ++i)
       people.push_back({.name = Concat("м", type * members + i), .level = 40, .online = i % 3 == 0});
-    all.Set(type, std::make_shared<const MainClan>(
-                      MainClan{.id = 5, .type = type, .name = Concat("Отряд ", type)}.WithMembers(std::move(people))));
+    all.Set(type, std::make_shared<const Clan>(
+                      Clan{.id = 5, .type = type, .name = Concat("Отряд ", type)}.WithMembers(std::move(people))));
   }
   return std::make_shared<const ClanUnitMap>(std::move(all));
 }
@@ -68,11 +68,11 @@ TEST_F(ClanWindows, ALongRosterScrollsWithoutARebuild) {
   std::vector<int> types{ClanUnitNumber::Academy, ClanUnitNumber::Elite};
   for (int type = 0; type < 30; ++type) types.push_back(type);
   for (const int type : types) {
-    std::vector<MainClanMember> people;
+    std::vector<ClanMember> people;
     for (int i = 0; i < 1500; ++i)
       people.push_back({.name = Concat(i, char('A' + type % 64)), .level = 40, .online = true});
-    rig.Receive(packets::ClanRoster(MainClan{.type = type, .name = Concat("Отряд ", type), .leader = "0A"}
-                                        .WithOverview(MainClanOverview{.id = 501, .serverId = 1, .level = 5})
+    rig.Receive(packets::ClanRoster(Clan{.type = type, .name = Concat("Отряд ", type), .leader = "0A"}
+                                        .WithOverview(ClanOverview{.id = 501, .serverId = 1, .level = 5})
                                         .WithMembers(std::move(people))));
   }
   Open("#clan-tab-1");
@@ -142,7 +142,7 @@ TEST_F(ClanWindows, TheLeaderChangesAMembersTitleAndTheRightsOfARank) {
   EXPECT_THAT(rig.Sent("cc"), ElementsAre("cc0600000000000000", "cc060000000200000028000000"));
 }
 
-TEST_F(ClanMember, WhatTheRightsDoNotAllowIsNotThere) {
+TEST_F(ClanMembership, WhatTheRightsDoNotAllowIsNotThere) {
   Open("#clan-tab-2");
   rig.Tap("Лада");
   rig.Tap("#clan-member-details");

@@ -24,7 +24,7 @@ struct SkillLearningWindow : testing::Test {
 TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   // The prices arrive one by one, and are not requested again.
   rig.Until([&] {
-    return std::ranges::all_of(store().Offers(), [&](const MainSkillOffer& offer) {
+    return std::ranges::all_of(store().Offers(), [&](const SkillOffer& offer) {
       return store().KnownRequirements(offer.skillId, offer.level) != nullptr;
     });
   });

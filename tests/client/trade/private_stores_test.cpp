@@ -93,8 +93,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Type("#private-store-search", "");
 
   const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
-  const int slot =
-      std::ranges::find(rows, Herring, [](const MainPrivateStoreRow& row) { return row.item.itemId; })->slot;
+  const int slot = std::ranges::find(rows, Herring, [](const PrivateStoreRow& row) { return row.item.itemId; })->slot;
   rig.Tap(Concat("#private-store-pick-", slot));
   rig.Type(Concat("#private-store-amount-", slot), "4");
   rig.Type(Concat("#private-store-price-", slot), "");
@@ -130,8 +129,7 @@ TEST_F(PrivateStores, WhatNoShopHasAPriceForNeedsOne) {
   rig.Command(Concat("give ", Tessar, " 5"));
   OpenAction(PrivateStoresWindow::SellAction);
   const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
-  const int slot =
-      std::ranges::find(rows, Tessar, [](const MainPrivateStoreRow& row) { return row.item.itemId; })->slot;
+  const int slot = std::ranges::find(rows, Tessar, [](const PrivateStoreRow& row) { return row.item.itemId; })->slot;
   rig.Tap(Concat("#private-store-pick-", slot));
   EXPECT_TRUE(rig.Sees("Укажите цену за штуку") && !rig.Enabled("#private-store-open"));
   rig.Type(Concat("#private-store-price-", slot), "0");

@@ -646,7 +646,7 @@ TEST_F(Presses, WhoOrdersAgainAsSoonAsTheButtonLooksReadyIsHeard) {
   rig.Tap("#recipe-shop-3");
   const RecipesStore& store = rig.windows.Get<RecipesWindow>().store;
   WireWriter answer = packets::Begin(RecipeOpcode::ShopDetails).D(store.ShopMakerId()).D(Potions);
-  answer.D(900).D(900).D(MainRecipeDetails::OnlyDetails).B(Bytes(35));
+  answer.D(900).D(900).D(RecipeDetails::OnlyDetails).B(Bytes(35));
   rig.Mute("bf");
   const auto looksReady = [this] {
     const Ref<ui::Button> order = rig.player.Get<ui::Button>("#recipe-shop-order");

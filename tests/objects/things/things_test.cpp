@@ -79,7 +79,7 @@ TEST(Doors, AChangeCountsFromTheArrivalOfItsPacket) {
 TEST_F(Things, ADoorShowsOnlyTheModelOfItsLatestGrade) {
   auto& visual = shelf->Add<ServerDoorVisual>(*ServerDoorCatalog::Parse(Catalog(OneModel)).Find(7));
   WorldEntity door;
-  door.door = MainDoorState{};
+  door.door = DoorState{};
   const auto grade = [&](int damage) {
     door.door->damageGrade = damage;
     visual.ObserveAt(door, 0);
@@ -193,11 +193,11 @@ TEST_F(Things, ASwordIsBakedOnceAndLaidFlatAtASizeThatCanBeSeen) {
 // ---- Fishing
 
 TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
-  using enum MainFishingMotion;
+  using enum FishingMotion;
   ManualClock clock;
   FishingStore store(clock);
   for (const auto& [packet, motion, cast, observed] :
-       std::initializer_list<std::tuple<const char*, MainFishingMotion, bool, bool>>{
+       std::initializer_list<std::tuple<const char*, FishingMotion, bool, bool>>{
            {"fe 1e00 05000000 09 01000000 02000000 03000000 02", Cast, true, true},
            {"fe 5a01 05000000 01 01000000 02000000 03000000", Cast, true, true},
            {"fe 2700 05000000 0a000000 50000000 01 02 01", Wait, true, true},

@@ -33,21 +33,21 @@ std::string PixelOf(const PledgeEmblemDecoder::Picture& picture, int column, int
 }
 
 TEST(PledgeCrest, ItsRequests) {
-  EXPECT_EQ(Hex(MainPledgeCrest::RequestClan(501, 7)), Wire("67 f5010000 07000000"));
-  EXPECT_EQ(Hex(MainPledgeCrest::RequestAlly(7, 601, 501)), Wire("92 00000000 07000000 59020000 f5010000"));
-  EXPECT_EQ(Hex(MainPledgeCrest::Delete(PledgeCrestKind::Clan)), Wire("09 00000000"));
-  EXPECT_EQ(Hex(MainPledgeCrest::Delete(PledgeCrestKind::Ally)), Wire("91 00000000"));
-  EXPECT_EQ(Hex(MainPledgeCrest::Upload(PledgeCrestKind::Ally, Bytes(192))), Wire("91 c0000000") + Zeros(192));
-  EXPECT_THROW(MainPledgeCrest::Upload(PledgeCrestKind::Clan, Bytes(192)), ArgumentError);
-  EXPECT_THROW(MainPledgeCrest::RequestClan(501, 0), RangeError);
+  EXPECT_EQ(Hex(PledgeCrest::RequestClan(501, 7)), Wire("67 f5010000 07000000"));
+  EXPECT_EQ(Hex(PledgeCrest::RequestAlly(7, 601, 501)), Wire("92 00000000 07000000 59020000 f5010000"));
+  EXPECT_EQ(Hex(PledgeCrest::Delete(PledgeCrestKind::Clan)), Wire("09 00000000"));
+  EXPECT_EQ(Hex(PledgeCrest::Delete(PledgeCrestKind::Ally)), Wire("91 00000000"));
+  EXPECT_EQ(Hex(PledgeCrest::Upload(PledgeCrestKind::Ally, Bytes(192))), Wire("91 c0000000") + Zeros(192));
+  EXPECT_THROW(PledgeCrest::Upload(PledgeCrestKind::Clan, Bytes(192)), ArgumentError);
+  EXPECT_THROW(PledgeCrest::RequestClan(501, 0), RangeError);
   EXPECT_EQ(Hex(PledgeEmblemRequests::Large(9, 501)), Wire("d0 1000 09000000 f5010000"));
 }
 
 TEST(PledgeCrest, ADownloadIsTakenOnlyWhole) {
-  const auto clan = MainPledgeCrest::TryReadDownload(FromHex("6a 63000000 07000000 02000000 02000000 abcd"));
+  const auto clan = PledgeCrest::TryReadDownload(FromHex("6a 63000000 07000000 02000000 02000000 abcd"));
   ASSERT_TRUE(clan);
   EXPECT_EQ(std::tuple(clan->kind, clan->crestId, clan->dds), std::tuple(PledgeCrestKind::Clan, 7, Bytes{0xAB, 0xCD}));
-  const auto none = MainPledgeCrest::TryReadDownload(FromHex("af 07000000 63000000 00000000"));
+  const auto none = PledgeCrest::TryReadDownload(FromHex("af 07000000 63000000 00000000"));
   ASSERT_TRUE(none);
   EXPECT_EQ(std::tuple(none->kind, none->crestId, none->dds), std::tuple(PledgeCrestKind::Ally, 7, std::nullopt));
   for (const std::string& bad :
@@ -55,7 +55,7 @@ TEST(PledgeCrest, ADownloadIsTakenOnlyWhole) {
                                 "6a 63000000 07000000 02000000 02000000 ab",
                                 "6a 63000000 07000000 02000000 02000000 abcdef", "6a 63000000 00000000 00000000",
                                 "6b 63000000 07000000 00000000", "6a 63000000 07000000 81010000 81010000" + Zeros(385)})
-    EXPECT_FALSE(MainPledgeCrest::TryReadDownload(FromHex(bad))) << bad;
+    EXPECT_FALSE(PledgeCrest::TryReadDownload(FromHex(bad))) << bad;
 }
 
 TEST(PledgeCrest, WhatIsEncodedIsSeenAgain) {
@@ -65,7 +65,7 @@ TEST(PledgeCrest, WhatIsEncodedIsSeenAgain) {
     const bool upper = i < 16 * 6;
     picture.insert(picture.end(), {Byte(upper ? 255 : 0), 0, Byte(upper ? 0 : 255), 9});
   }
-  const Bytes file = MainPledgeCrest::Encode(PledgeCrestKind::Clan, picture);
+  const Bytes file = PledgeCrest::Encode(PledgeCrestKind::Clan, picture);
   EXPECT_EQ(Hex(ByteSpan(file).first(128)), Wire("44445320 7c000000 07100800 10000000 10000000 80000000" + Zeros(52) +
                                                  "20000000 04000000 44585431" + Zeros(40)));
   ASSERT_EQ(file.size(), 256u);
@@ -73,10 +73,10 @@ TEST(PledgeCrest, WhatIsEncodedIsSeenAgain) {
   ASSERT_EQ(std::pair(seen.width, seen.height), std::pair(16, 16));
   EXPECT_THAT((std::array{PixelOf(seen, 0, 0), PixelOf(seen, 15, 3), PixelOf(seen, 3, 9), PixelOf(seen, 3, 10)}),
               ElementsAre("ff0000ff", "ff0000ff", "ff0000ff", "0000ffff"));
-  seen.pixels = MainPledgeCrest::VisibleRows(PledgeCrestKind::Clan, seen.pixels);
+  seen.pixels = PledgeCrest::VisibleRows(PledgeCrestKind::Clan, seen.pixels);
   seen.height = 12;
   EXPECT_THAT((std::array{PixelOf(seen, 0, 5), PixelOf(seen, 0, 6)}), ElementsAre("ff0000ff", "0000ffff"));
-  EXPECT_EQ(MainPledgeCrest::Encode(PledgeCrestKind::Ally, Bytes(8 * 12 * 4)).size(), 192u);
+  EXPECT_EQ(PledgeCrest::Encode(PledgeCrestKind::Ally, Bytes(8 * 12 * 4)).size(), 192u);
 }
 
 TEST(ColorBlock, ItsBytes) {
@@ -129,7 +129,7 @@ TEST(PledgeEmblemDecoder, RefusesWhatIsNoEmblem) {
       {File(8, 4, Dxt1, block), "Truncated DDS emblem"}};
   for (const auto& [file, text] : cases)
     EXPECT_THAT([&] { PledgeEmblemDecoder::Decode(file); }, testing::ThrowsMessage<DataError>(text));
-  support::ExpectToSurviveDamage(MainPledgeCrest::Encode(PledgeCrestKind::Clan, Bytes(768, 0x5A)),
+  support::ExpectToSurviveDamage(PledgeCrest::Encode(PledgeCrestKind::Clan, Bytes(768, 0x5A)),
                                  [](ByteSpan file) { PledgeEmblemDecoder::Decode(file); });
 }
 
@@ -140,7 +140,7 @@ Bytes Chunk(int crest, int index, int total, int length) {
 }
 
 TEST(PledgeEmblemAssembler, JoinsTheChunksInAnyOrder) {
-  MainPledgeEmblemAssembler assembler;
+  PledgeEmblemAssembler assembler;
   EXPECT_FALSE(assembler.Accept(Chunk(7, 0, 200, 200)));  // nobody has requested it
   ASSERT_TRUE(assembler.Expect(7));
   EXPECT_FALSE(assembler.Accept(Chunk(7, 1, 14337, 1)));
@@ -156,37 +156,37 @@ TEST(PledgeEmblemAssembler, AChunkThatBreaksARuleEndsTheEmblem) {
   longer.push_back(0);
   for (const Bytes& bad : {Chunk(7, 0, 128, 128), Chunk(7, 0, 262273, 14336), Chunk(7, 0, 20000, 14335),
                            Chunk(7, 32, 262272, 14336), Chunk(7, -1, 200, 200), Chunk(7, 1, 200, 1), longer}) {
-    MainPledgeEmblemAssembler assembler;
+    PledgeEmblemAssembler assembler;
     assembler.Expect(7);
     EXPECT_FALSE(assembler.Accept(bad));
     EXPECT_EQ(assembler.PendingCount(), 0) << Hex(ByteSpan(bad).first(27));
   }
-  MainPledgeEmblemAssembler assembler;
+  PledgeEmblemAssembler assembler;
   for (int crest = 1; crest <= 32; ++crest) EXPECT_TRUE(assembler.Expect(crest));
   EXPECT_FALSE(assembler.Expect(33));
   EXPECT_TRUE(assembler.Expect(32));
 }
 
 TEST(ResidenceEmblem, ItsPackets) {
-  EXPECT_EQ(Hex(MainResidenceEmblem::OpenUpload(42)), Wire("23 'npc_42_emblem upload'"));
+  EXPECT_EQ(Hex(ResidenceEmblem::OpenUpload(42)), Wire("23 'npc_42_emblem upload'"));
   Bytes file(65664);
   file[4 * 14336] = 0xAB;
-  const Bytes last = MainResidenceEmblem::Part(file, 4);
+  const Bytes last = ResidenceEmblem::Part(file, 4);
   EXPECT_EQ(Hex(ByteSpan(last).first(16)), Wire("d0 1100 04000000 80000100 80200000 ab"));
   EXPECT_EQ(last.size(), 15u + 8320);
-  EXPECT_THROW(MainResidenceEmblem::Part(file, 5), RangeError);
-  EXPECT_THROW(MainResidenceEmblem::Part(Bytes(65663), 0), ArgumentError);
+  EXPECT_THROW(ResidenceEmblem::Part(file, 5), RangeError);
+  EXPECT_THROW(ResidenceEmblem::Part(Bytes(65663), 0), ArgumentError);
 
-  EXPECT_TRUE(MainResidenceEmblem::IsUploadPage(FromHex("a6 00000000 '<html>QuorrelPersonalHallEmblemV1'")));
-  EXPECT_FALSE(MainResidenceEmblem::IsUploadPage(FromHex("a6 00000000 '<html>'")));
-  EXPECT_FALSE(MainResidenceEmblem::IsUploadPage(FromHex("a6 00000000 5100")));
-  EXPECT_EQ(MainResidenceEmblem::TryReadAck(FromHex("fe 3401 03000000")), 3);
-  EXPECT_EQ(MainResidenceEmblem::TryReadAck(FromHex("fe 3401 03000000 00")), std::nullopt);
+  EXPECT_TRUE(ResidenceEmblem::IsUploadPage(FromHex("a6 00000000 '<html>QuorrelPersonalHallEmblemV1'")));
+  EXPECT_FALSE(ResidenceEmblem::IsUploadPage(FromHex("a6 00000000 '<html>'")));
+  EXPECT_FALSE(ResidenceEmblem::IsUploadPage(FromHex("a6 00000000 5100")));
+  EXPECT_EQ(ResidenceEmblem::TryReadAck(FromHex("fe 3401 03000000")), 3);
+  EXPECT_EQ(ResidenceEmblem::TryReadAck(FromHex("fe 3401 03000000 00")), std::nullopt);
 
-  EXPECT_EQ(MainResidenceEmblem::UploadCommand(" npc_42_emblem upload "), 42);
+  EXPECT_EQ(ResidenceEmblem::UploadCommand(" npc_42_emblem upload "), 42);
   for (const char* other : {"npc_0_emblem upload", "npc_12345678901_emblem upload", "npc__emblem upload",
                             "npc_+4_emblem upload", "npc_42_emblem", "npc_emblem upload"})
-    EXPECT_EQ(MainResidenceEmblem::UploadCommand(other), std::nullopt) << other;
+    EXPECT_EQ(ResidenceEmblem::UploadCommand(other), std::nullopt) << other;
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ TEST(AugmentRequests, AreTheseBytes) {
 TEST_F(Augmentation, ARollIsAppliedOnlyByItsOwnAnswer) {
   Roll();
   Take(Rolled);
-  EXPECT_EQ(store.Candidate(), (MainAugmentOption{5, 6, 0}));
+  EXPECT_EQ(store.Candidate(), (AugmentOption{5, 6, 0}));
   EXPECT_EQ(store.OutcomeRevision(), 0);
   ASSERT_TRUE(store.BeginApply(1));
   Take("fe 0703 01 07000000 05000000 07000000 00000000");
@@ -50,7 +50,7 @@ TEST_F(Augmentation, ARollIsAppliedOnlyByItsOwnAnswer) {
   EXPECT_EQ(store.Operation(), Op::Apply);
   store.Observe(9);
   Take(Applied);
-  EXPECT_EQ(store.LastOutcome(), (MainAugmentOutcome{Op::Apply, true, 7, 101, 8723, MainAugmentOption{5, 6, 0}, ""}));
+  EXPECT_EQ(store.LastOutcome(), (AugmentOutcome{Op::Apply, true, 7, 101, 8723, AugmentOption{5, 6, 0}, ""}));
 }
 
 TEST_F(Augmentation, SilenceAndRefusalsAreOutcomes) {
@@ -64,7 +64,7 @@ TEST_F(Augmentation, SilenceAndRefusalsAreOutcomes) {
   EXPECT_EQ(store.LastOutcome()->reason, "Сервер отклонил аугментацию.");
   ASSERT_TRUE(store.BeginTarget(&blade, 0));
   store.Fail("нет");
-  EXPECT_EQ(*store.LastOutcome(), (MainAugmentOutcome{Op::Roll, false, 7, 101, 8723, std::nullopt, "нет"}));
+  EXPECT_EQ(*store.LastOutcome(), (AugmentOutcome{Op::Roll, false, 7, 101, 8723, std::nullopt, "нет"}));
 }
 
 TEST_F(Augmentation, ADialogueThatOpensMeanwhileWaitsForTheAnswer) {
@@ -76,7 +76,7 @@ TEST_F(Augmentation, ADialogueThatOpensMeanwhileWaitsForTheAnswer) {
   EXPECT_EQ(store.Target(), AugmentThing{});
   ASSERT_TRUE(store.BeginRemoveQuote(&melted, 0));
   Take(Quote);
-  EXPECT_EQ(store.RemovalOption(), (MainAugmentOption{5, 6, 0}));
+  EXPECT_EQ(store.RemovalOption(), (AugmentOption{5, 6, 0}));
   EXPECT_EQ(store.RemovalPrice(), 1000);
   ASSERT_TRUE(store.BeginRemove(0));
   Take(Removed);

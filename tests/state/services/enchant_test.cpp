@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-using Pending = MainItemEnchantPending;
+using Pending = ItemEnchantPending;
 
 // Scroll 955, and items 7 and 8.
 const std::string Armed = "7c bb030000", ScrollAnswer = "fe 5301 09000000", TargetAnswer = "fe 8200 07000000";
@@ -57,7 +57,7 @@ TEST_F(ItemEnchant, ATargetNeedsItsAcceptanceAndItsChanceInEitherOrder) {
   }
   EXPECT_EQ(store.Chances().at(8), 0);
   Take(FailReward);
-  EXPECT_EQ(store.FailRewards().at(7), (MainItemEnchantFailReward{1458, 12}));
+  EXPECT_EQ(store.FailRewards().at(7), (ItemEnchantFailReward{1458, 12}));
 }
 
 TEST_F(ItemEnchant, AResultKnowsWhetherItWasAskedForEvenAfterTheWait) {
@@ -141,7 +141,7 @@ TEST_F(MultiEnchant, TakesOnlyTheAnswerThatItWaitsFor) {
   Take("fe e802 08000000 00000000");
   Take("fe e902 00000000");
   Take("fe ea02 00");
-  EXPECT_TRUE(store.Pending() == MainMultiEnchantPending::Start && !store.CheckOk() && !store.LastResult());
+  EXPECT_TRUE(store.Pending() == MultiEnchantPending::Start && !store.CheckOk() && !store.LastResult());
   Take("fe e802 09000000 01000000");
   EXPECT_TRUE(store.StartRefused() && !store.BeginEnchant(0));
   ASSERT_TRUE(store.BeginCheck(0));
@@ -164,9 +164,9 @@ TEST_F(MultiEnchant, TellsWhoWasDestroyedByWhatRemains) {
   for (const auto& one : cases) {
     Send();
     Take("fe ea02 01 01000000 06000000 04000000 02000000" + kept + one.rewards + "00000000");
-    const MainMultiEnchantResult& result = *store.LastResult();
-    EXPECT_EQ(result.successes, (std::vector<MainMultiEnchantItem>{{6, 4}}));
-    EXPECT_EQ(result.failures, (std::vector<MainMultiEnchantItem>{{7, 0, one.first}, {8, 5, one.second}}));
+    const MultiEnchantResult& result = *store.LastResult();
+    EXPECT_EQ(result.successes, (std::vector<MultiEnchantItem>{{6, 4}}));
+    EXPECT_EQ(result.failures, (std::vector<MultiEnchantItem>{{7, 0, one.first}, {8, 5, one.second}}));
   }
 }
 

@@ -44,7 +44,7 @@ TEST_F(Freight, TakesOnlyTheListThatItWaitsFor) {
   EXPECT_EQ(store.Ostra(), 1000);
   for (const auto& [id, count] : {std::pair(21, 6), {23, 1}, {21, -1}}) EXPECT_FALSE(store.Select(id, count));
   EXPECT_TRUE(store.Select(22, 1) && store.Select(21, 4) && store.Select(22, 0));
-  EXPECT_EQ(store.Selection(), (std::vector<MainFreightSelection>{{21, 4}}));
+  EXPECT_EQ(store.Selection(), (std::vector<FreightSelection>{{21, 4}}));
 }
 
 TEST_F(Freight, ASendNeedsAFreshListForTheNext) {
@@ -77,12 +77,12 @@ TEST_F(Freight, RefusesWhatItDoesNotKnow) {
 
 TEST(FreightRequests, AreTheseBytes) {
   using R = FreightRequests;
-  const std::vector<MainFreightSelection> items{{21, 4}, {22, 1}};
+  const std::vector<FreightSelection> items{{21, 4}, {22, 1}};
   EXPECT_EQ(Hex(R::Items(7)), "a707000000");
   EXPECT_EQ(Hex(R::Send(7, items)),
             support::Wire("a8 07000000 02000000 15000000 0400000000000000 16000000 0100000000000000"));
-  for (const std::vector<MainFreightSelection>& bad :
-       {std::vector<MainFreightSelection>{}, {{21, 0}}, {{21, 1}, {21, 1}}, {{0, 1}}})
+  for (const std::vector<FreightSelection>& bad :
+       {std::vector<FreightSelection>{}, {{21, 0}}, {{21, 1}, {21, 1}}, {{0, 1}}})
     EXPECT_THROW(R::Send(7, bad), ArgumentError);
 }
 

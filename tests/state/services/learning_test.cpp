@@ -33,14 +33,14 @@ TEST_F(SkillLearning, AListWithoutATypeOpensOnlyWhenItIsExpected) {
   }
   store.ExpectNpcList(AcquireType::Clan);
   Take(Untyped);
-  const MainSkillOffer& offer = store.Offers()[0];
+  const SkillOffer& offer = store.Offers()[0];
   EXPECT_TRUE(store.IsOpen() && store.LastListTyped());
-  EXPECT_EQ(offer, (MainSkillOffer{1181, 2, AcquireType::Clan, 300, 20, true, 1, {{0, 57, 5}}}));
+  EXPECT_EQ(offer, (SkillOffer{1181, 2, AcquireType::Clan, 300, 20, true, 1, {{0, 57, 5}}}));
 }
 
 TEST_F(SkillLearning, APriceThatWasAskedForInTheBackgroundChangesNothingElse) {
   Take(Typed);
-  EXPECT_EQ(store.Offers()[0], (MainSkillOffer{1181, 2, AcquireType::Skills, 300, 20, false, 2}));
+  EXPECT_EQ(store.Offers()[0], (SkillOffer{1181, 2, AcquireType::Skills, 300, 20, false, 2}));
   ASSERT_TRUE(store.BeginPrefetch(1181, 2));
   const std::int64_t revision = store.Revision();
   Take(Details);

@@ -46,18 +46,18 @@ struct ManorPackets : testing::Test {
 
 TEST_F(ManorPackets, ReadsEachList) {
   Take(SeedShop);
-  EXPECT_EQ(store.Rows()[0], (MainManorRow{.itemId = 9019, .manorId = 1, .amount = 500, .price = 4}));
+  EXPECT_EQ(store.Rows()[0], (ManorRow{.itemId = 9019, .manorId = 1, .amount = 500, .price = 4}));
   Take(CropSale);
-  EXPECT_EQ(store.Rows()[0], (MainManorRow{.itemId = 9004,
-                                           .objectId = 21,
-                                           .manorId = 1,
-                                           .level = 10,
-                                           .reward = 2,
-                                           .reward1 = 9001,
-                                           .reward2 = 9005,
-                                           .amount = 100,
-                                           .price = 12,
-                                           .owned = 30}));
+  EXPECT_EQ(store.Rows()[0], (ManorRow{.itemId = 9004,
+                                       .objectId = 21,
+                                       .manorId = 1,
+                                       .level = 10,
+                                       .reward = 2,
+                                       .reward1 = 9001,
+                                       .reward2 = 9005,
+                                       .amount = 100,
+                                       .price = 12,
+                                       .owned = 30}));
   Take(Crops);
   EXPECT_TRUE(store.HideButtons());
   EXPECT_EQ(store.Rows()[0].startAmount, 100);
@@ -75,7 +75,7 @@ TEST_F(ManorPackets, ReadsEachList) {
 
 TEST_F(ManorPackets, ATradeIsConfirmedByTheBagAndMakesTheListStale) {
   Take(SeedShop);
-  const MainManorRow copy = store.Rows()[0];
+  const ManorRow copy = store.Rows()[0];
   EXPECT_FALSE(store.BeginTrade(copy, 1, 0, 0));
   EXPECT_FALSE(store.BeginTrade(store.Rows()[0], 251, 0, 0));  // too expensive
   ASSERT_TRUE(store.BeginTrade(store.Rows()[0], 10, 5, 0));
@@ -104,7 +104,7 @@ TEST_F(ManorPackets, ATradeIsConfirmedByTheBagAndMakesTheListStale) {
 }
 
 TEST_F(ManorPackets, ATableIsConfirmedByTheOneThatIsShownNext) {
-  const std::vector<MainManorSettingValue> wanted{{9004, 300, 20, 2}, {9003, 0, 7, 0}};
+  const std::vector<ManorSettingValue> wanted{{9004, 300, 20, 2}, {9003, 0, 7, 0}};
   Take(CropTable(5, 12, 1));
   EXPECT_FALSE(store.BeginSettings({{9004, 300, 37, 2}, {9003}}, 0));
   EXPECT_FALSE(store.BeginSettings({{9004}, {9003}}, 0));
@@ -132,22 +132,22 @@ TEST_F(ManorPackets, RefusesWhatItDoesNotKnow) {
 
 TEST(ManorRequests, AreTheseBytes) {
   using R = ManorRequests;
-  const MainManorRow row{
+  const ManorRow row{
       .itemId = 9004, .objectId = 21, .manorId = 1, .reward = 2, .amount = 100, .price = 12, .owned = 30};
   EXPECT_EQ(Hex(R::BuySeed(row, 3)), support::Wire("c5 01000000 01000000 2c230000" + Long(3)));
   EXPECT_EQ(Hex(R::SellCrop(row, 3)), support::Wire("d0 0200 01000000 15000000 2c230000 01000000" + Long(3)));
   EXPECT_THROW(R::SellCrop(row, 31), ArgumentError);
-  MainManorRow dear = row;
+  ManorRow dear = row;
   dear.price = 2'147'483'647 / 3;
   EXPECT_TRUE(R::CanTrade(dear, 3) && !R::CanTrade(dear, 4));
-  const std::vector<MainManorSetting> table{
+  const std::vector<ManorSetting> table{
       {.item = {.itemId = 9004, .manorId = 1}, .limit = 10, .minimumPrice = 5, .maximumPrice = 20}};
   EXPECT_EQ(Hex(R::Settings(1, table, {{9004, 3, 6, 2}}, true)),
             support::Wire("d0 0400 01000000 01000000 2c230000" + Long(3) + Long(6) + "02"));
   EXPECT_EQ(Hex(R::Settings(1, table, {{9004, 3, 6, 0}}, false)),
             support::Wire("d0 0300 01000000 01000000 2c230000" + Long(3) + Long(6)));
-  for (const MainManorSettingValue& bad :
-       {MainManorSettingValue{9004, 11, 6, 2}, {9004, 3, 4, 2}, {9004, 3, 6, 0}, {9004, 0, 6, 2}, {9003, 3, 6, 2}})
+  for (const ManorSettingValue& bad :
+       {ManorSettingValue{9004, 11, 6, 2}, {9004, 3, 4, 2}, {9004, 3, 6, 0}, {9004, 0, 6, 2}, {9003, 3, 6, 2}})
     EXPECT_THROW(R::Settings(1, table, {bad}, true), ArgumentError);
 }
 

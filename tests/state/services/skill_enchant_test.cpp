@@ -31,16 +31,16 @@ TEST_F(SkillEnchant, RequestsAreTheseBytes) {
 
 TEST_F(SkillEnchant, RoutesTakeThePlaceOfTheListAndDetailsThatOfTheOldResult) {
   Take(List);
-  EXPECT_EQ(store.Targets(), (std::vector<MainSkillEnchantTarget>{{7001, 3, 2001}}));
+  EXPECT_EQ(store.Targets(), (std::vector<SkillEnchantTarget>{{7001, 3, 2001}}));
   Take(Routes);
-  EXPECT_EQ(store.Targets(), (std::vector<MainSkillEnchantTarget>{{7001, 3, 1001}, {7001, 3, 2001}}));
+  EXPECT_EQ(store.Targets(), (std::vector<SkillEnchantTarget>{{7001, 3, 1001}, {7001, 3, 2001}}));
   Take("fe a800 01000000");
   const auto first = store.LastResult();
   Take("fe a800 01000000");
   EXPECT_NE(store.LastResult(), first);
   Take(Details);
   EXPECT_FALSE(store.LastResult());
-  EXPECT_EQ(store.Details()->requirements, (std::vector<MainSkillEnchantRequirement>{{9421, 3}}));
+  EXPECT_EQ(store.Details()->requirements, (std::vector<SkillEnchantRequirement>{{9421, 3}}));
   EXPECT_EQ(store.Details()->chance, 50);
 }
 

@@ -46,7 +46,7 @@ TEST_F(TryOn, AResultCountsOnlyForWhatWasSent) {
   EXPECT_TRUE(store.Pending());
   Take(Worn("8d230000", "f4230000"));
   EXPECT_FALSE(store.Pending());
-  EXPECT_EQ(store.LastResult()->ItemAt(MainMerchantPreviewSlot::Feet), BootsId);
+  EXPECT_EQ(store.LastResult()->ItemAt(MerchantPreviewSlot::Feet), BootsId);
 }
 
 TEST_F(TryOn, AfterAFailureOnlyAFreshListServes) {

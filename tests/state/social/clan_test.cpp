@@ -12,7 +12,7 @@ namespace orvessa {
 namespace {
 
 using Requests = ClanManagementRequests;
-using Query = MainClanQueryKind;
+using Query = ClanQueryKind;
 using testing::ElementsAre;
 
 constexpr std::int32_t Me = 100, Guest = 200, Clan = 5;
@@ -39,13 +39,13 @@ struct ClanRights : testing::Test {
     world.Selected(selected.Reset(ByteSpan(packet).subspan(1)));
     world.Entity(Guest).name = "Эйра";
     EXPECT_TRUE(social.Apply(FromHex(Main)));
-    Become(MainClanPrivilege::All & ~MainClanPrivilege::War, false);
+    Become(ClanPrivilege::All & ~ClanPrivilege::War, false);
   }
   void Become(std::int32_t privileges, bool leader) {
     WorldEntity& me = *world.Player();
     me.clanId = Clan;
     me.clanMembershipKnown = true;
-    me.clanAuthority = std::make_shared<const MainClanAuthority>(Me, Clan, 0, privileges, leader);
+    me.clanAuthority = std::make_shared<const ClanAuthority>(Me, Clan, 0, privileges, leader);
     state.Bind();
   }
   void Take(const std::string& hex) { ASSERT_TRUE(state.Apply(FromHex(hex))) << hex; }
@@ -88,12 +88,12 @@ TEST_F(ClanRights, AnswersCountOnlyForTheQuestionThatIsOut) {
   Ask(Query::Member, "Лада");
   EXPECT_FALSE(state.ObserveTimeout(14.9));
   Take(Details);
-  EXPECT_EQ(*state.Member(), (MainClanMemberDetails{0, 6, "Лада", "Смотрящая", "Фонарщики", ""}));
+  EXPECT_EQ(*state.Member(), (ClanMemberDetails{0, 6, "Лада", "Смотрящая", "Фонарщики", ""}));
   Ask(Query::Grades);
   EXPECT_TRUE(state.ObserveTimeout(15) && !state.Pending());
   Ask(Query::MemberPower, "Лада");
   ExpectSurvivesDamage(state, {FromHex("fe 3e00 06000000 'Лада' 10000000")});
-  Become(MainClanPrivilege::All, false);
+  Become(ClanPrivilege::All, false);
   EXPECT_FALSE(state.Pending() || state.Member());
 }
 
@@ -128,21 +128,21 @@ TEST_F(ClanRights, WhatTheRightsDoNotAllowIsRefused) {
   EXPECT_EQ(Refused([&] { Requests::Leave(state); }), "Лидер не может выйти из клана.");
   Ask(Query::RankPower, {}, 9);
   Take("2a 09000000 00000000 00000000");
-  EXPECT_EQ(Refused([&] { Requests::RankPrivileges(state, 9, MainClanPrivilege::War); }),
+  EXPECT_EQ(Refused([&] { Requests::RankPrivileges(state, 9, ClanPrivilege::War); }),
             "Для академии доступны только разрешённые сервером права.");
-  EXPECT_EQ(Hex(Requests::Confirm(state, Requests::RankPrivileges(state, 9, MainClanPrivilege::HallEntry))),
+  EXPECT_EQ(Hex(Requests::Confirm(state, Requests::RankPrivileges(state, 9, ClanPrivilege::HallEntry))),
             Wire("cc 09000000 02000000 00040000"));
 }
 
 TEST_F(ClanRights, AChangeIsSentOnlyAsItWasReviewed) {
-  const MainClanReview invite = Requests::Invite(state, Guest, 0), leave = Requests::Leave(state),
-                       expel = Requests::Expel(state, "Лада");
+  const ClanReview invite = Requests::Invite(state, Guest, 0), leave = Requests::Leave(state),
+                   expel = Requests::Expel(state, "Лада");
   EXPECT_EQ(Hex(Requests::Confirm(state, invite)), Wire("26 c8000000 00000000"));
   EXPECT_EQ(Hex(Requests::Confirm(state, leave)), "28");
   EXPECT_EQ(Hex(Requests::Confirm(state, expel)), Wire("29 'Лада'"));
   Ask(Query::Member, "Лада");
   Take(Details);
-  const MainClanReview promote = Requests::MemberRank(state, "Лада", 5);
+  const ClanReview promote = Requests::MemberRank(state, "Лада", 5);
   EXPECT_EQ(Hex(Requests::Confirm(state, promote)), Wire("d0 1500 'Лада' 05000000"));
 
   world.Entity(Guest).name = "Другая";
@@ -194,15 +194,15 @@ TEST(ClanRelations, TwoListsMakeTheWarsOfOneClan) {
   take(Wars("00000000", "02000000", {"Яр", "Гребцы"}));
   EXPECT_FALSE(relations.WarsKnown());
   take(Wars("01000000", "02000000", {"ГРЕБЦЫ", "Алый"}));
-  using Side = MainClanWarSide;
-  EXPECT_THAT(relations.Wars(), ElementsAre(MainClanWar{"Гребцы", Side::Mutual}, MainClanWar{"Яр", Side::Declared},
-                                            MainClanWar{"Алый", Side::Attacker}));
+  using Side = ClanWarSide;
+  EXPECT_THAT(relations.Wars(), ElementsAre(ClanWar{"Гребцы", Side::Mutual}, ClanWar{"Яр", Side::Declared},
+                                            ClanWar{"Алый", Side::Attacker}));
   EXPECT_EQ(relations.MutualCount(), 1);
   take(Wars("00000000", "00000000", {}), Clan + 1);
   EXPECT_FALSE(relations.WarsKnown());
 
   take(Alliance);
-  EXPECT_EQ(relations.Alliance()->clans.at(0), (MainAllianceClan{"Дозор", "Прохор", 4, 4, 1}));
+  EXPECT_EQ(relations.Alliance()->clans.at(0), (AllianceClan{"Дозор", "Прохор", 4, 4, 1}));
   relations.NoAlliance(Clan);
   const std::int64_t revision = relations.Revision();
   relations.NoAlliance(Clan);
@@ -211,7 +211,7 @@ TEST(ClanRelations, TwoListsMakeTheWarsOfOneClan) {
   EXPECT_FALSE(relations.AllianceKnown());
   EXPECT_FALSE(relations.Apply(FromHex("bb 01000000"), Clan));
   take("bb 07000000 'Союз' '' 'Бруно'");
-  EXPECT_EQ(*relations.Invitation(), (MainAllyInvitation{7, "Союз", "Бруно"}));
+  EXPECT_EQ(*relations.Invitation(), (AllyInvitation{7, "Союз", "Бруно"}));
 }
 
 TEST(ClanRelations, MalformedPacketsChangeNothing) {

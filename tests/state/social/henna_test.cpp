@@ -39,14 +39,14 @@ TEST(HennaRequests, AreTheseBytes) {
 
 TEST_F(Henna, TakesOnlyTheDetailsThatItWaitsFor) {
   Take(List);
-  EXPECT_EQ(henna.Offers().at(0), (MainHennaOffer{7, 4451, 10, 500, true}));
+  EXPECT_EQ(henna.Offers().at(0), (HennaOffer{7, 4451, 10, 500, true}));
   EXPECT_FALSE(henna.BeginDetails(9, false, 0));
   ASSERT_TRUE(henna.BeginDetails(7, false, 0));
   Take(Details("08000000"));
   henna.Observe(8);
   EXPECT_TRUE(henna.Pending() && !henna.Details());
   Take(Details());
-  EXPECT_EQ(henna.Details()->stats[1], (MainHennaStat{"STR", 40, 65535}));
+  EXPECT_EQ(henna.Details()->stats[1], (HennaStat{"STR", 40, 65535}));
   Take("e6" + Details().substr(2));
   EXPECT_EQ(henna.View(), HennaView::RemoveInfo);
   EXPECT_FALSE(henna.BeginDraw(0));

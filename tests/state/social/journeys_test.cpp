@@ -43,7 +43,7 @@ TEST(JourneyRequests, AreTheseBytes) {
 // ---- Favourite destinations
 
 TEST(TeleportFavorites, AreTheServersListWithoutRepetitions) {
-  MainTeleportFavorites favorites;
+  TeleportFavorites favorites;
   const Bytes list = FromHex("fe6602 01 03000000 07000000 09000000 07000000");
   EXPECT_TRUE(favorites.Apply(list));
   EXPECT_THAT(favorites.Ids(), ElementsAre(7, 9));

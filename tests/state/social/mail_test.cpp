@@ -61,7 +61,7 @@ struct Mail : testing::Test {
 
 TEST(MailRequests, AreTheseBytes) {
   using R = MailRequests;
-  const MainMailSelection items[] = {{71, 2}};
+  const MailSelection items[] = {{71, 2}};
   const std::int32_t ids[] = {5, 9};
   const std::pair<Bytes, const char*> cases[] = {
       {R::List(MailBoard::Inbox), "d0 6400"},
@@ -96,7 +96,7 @@ TEST_F(Mail, OneListIsEnoughForALetterWhoseCountComesLate) {
 TEST_F(Mail, ListsTheNewestFirstAndCountsTheUnread) {
   EXPECT_EQ(
       mail.Messages(MailBoard::Inbox).front(),
-      (MainMailEntry{.id = 7, .correspondent = "Лада", .expirationSeconds = Never, .unread = true, .canReply = true}));
+      (MailEntry{.id = 7, .correspondent = "Лада", .expirationSeconds = Never, .unread = true, .canReply = true}));
   EXPECT_EQ(mail.UnreadCount(), 1);
   Take("fe b400 01000000 01000000 07000000 01000000");
   EXPECT_FALSE(mail.HasUnreadMail());

@@ -33,7 +33,7 @@ TEST(QuestRequests, AreTheseBytes) {
 TEST_F(QuestJournal, FollowsSnapshotsAndProgress) {
   Take(Journal);
   EXPECT_EQ(journal.Find(First)->stage, 2);
-  EXPECT_EQ(journal.Find(Done)->status, MainQuestJournalStatus::Completed);
+  EXPECT_EQ(journal.Find(Done)->status, QuestJournalStatus::Completed);
   EXPECT_EQ(journal.ReportedActiveCount(), 2);
   const std::int64_t before = journal.SnapshotRevision();
   // These updates have no effect: one quest is not in the journal, one has not changed, and one is done.

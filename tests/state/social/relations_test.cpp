@@ -48,9 +48,9 @@ TEST(Contacts, KeepTheServersOrderAndGrowByConfirmations) {
 }
 
 TEST(FriendMessage, NamesItsSender) {
-  const MainFriendMessage message = MainFriendMessage::Decode(FromHex("78 00000000 'Я' 'Эйра' 'Привет'"));
+  const FriendMessage message = FriendMessage::Decode(FromHex("78 00000000 'Я' 'Эйра' 'Привет'"));
   EXPECT_EQ(std::tuple(message.receiver, message.sender, message.text), std::tuple("Я", "Эйра", "Привет"));
-  EXPECT_THROW(MainFriendMessage::Decode(FromHex("78 ffffffff 'Я' 'Эйра' ''")), DataError);
+  EXPECT_THROW(FriendMessage::Decode(FromHex("78 ffffffff 'Я' 'Эйра' ''")), DataError);
 }
 
 TEST(DuelState, KeepsAtMostNineOpponentsAndForgetsThemAtItsEnd) {
@@ -63,11 +63,11 @@ TEST(DuelState, KeepsAtMostNineOpponentsAndForgetsThemAtItsEnd) {
   const auto revision = duel.Revision();
   duel.Apply(FromHex(Opponent));
   EXPECT_EQ(duel.Revision(), revision);
-  EXPECT_EQ(duel.Opponents().back(), (MainDuelOpponent{"Эйра", 9, 10, 40, 50, 100, 1, 2, 3, 5}));
+  EXPECT_EQ(duel.Opponents().back(), (DuelOpponent{"Эйра", 9, 10, 40, 50, 100, 1, 2, 3, 5}));
   std::string tenth = Opponent;
   EXPECT_EQ(RefusalOf(duel, tenth.replace(tenth.find("09"), 2, "0a")), "Duel opponent count exceeds limit");
   duel.Apply(FromHex("fe 5000 00000000"));
-  EXPECT_TRUE(duel.Opponents().empty() && duel.Phase() == MainDuelPhase::None);
+  EXPECT_TRUE(duel.Opponents().empty() && duel.Phase() == DuelPhase::None);
 }
 
 TEST(Relations, SurviveDamage) {

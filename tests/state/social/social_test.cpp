@@ -34,7 +34,7 @@ struct Social : testing::Test {
   void Take(const std::string& hex) { ASSERT_TRUE(social.Apply(FromHex(hex))) << hex; }
   std::vector<std::string> Names(int type) const {
     std::vector<std::string> names;
-    for (const MainClanMember& member : *(*social.ClanUnits()->Find(type))->members) names.push_back(member.name);
+    for (const ClanMember& member : *(*social.ClanUnits()->Find(type))->members) names.push_back(member.name);
     return names;
   }
   SocialStore social;
@@ -55,7 +55,7 @@ TEST(SocialRequests, AreTheseBytes) {
 }
 
 TEST_F(Social, FriendsComeAndGo) {
-  const MainFriend eira{8, 8, 41, 18, "Эйра", true};
+  const Friend eira{8, 8, 41, 18, "Эйра", true};
   Take("58 01000000 08000000 'Эйра' 01000000 08000000 12000000 29000000");  // the class comes first here
   EXPECT_EQ(*social.Friends()->Find(8), eira);
   Take(Friends);
@@ -85,7 +85,7 @@ TEST_F(Social, UnitsFollowTheirMembersAndTheirClan) {
   EXPECT_EQ(social.Clan()->name, "Дозор");
   Take(MainUnit);
   EXPECT_EQ(social.Clan()->name, "Фонарщики");
-  EXPECT_EQ(social.ClanOverview(), (MainClanOverview{5, 1, 11, 5, 2, 3, 4, 1000, 9, 12, "Союз", true}));
+  EXPECT_EQ(social.ClanOverview(), (ClanOverview{5, 1, 11, 5, 2, 3, 4, 1000, 9, 12, "Союз", true}));
   Take("5b" + Person("Эйра") + "64000000 01000000 00");
   EXPECT_THAT(Names(100), ElementsAre("Бруно", "Эйра"));
   EXPECT_TRUE(social.Clan()->members->at(0).sponsored);

@@ -50,7 +50,7 @@ TEST_F(MultiSell, AListThatItCannotShowIsNoFaultOfTheServerNorAreItsFurtherPages
 }
 
 TEST(MultiSellAmounts, NeverWrap) {
-  using A = MainMultiSellAmounts;
+  using A = MultiSellAmounts;
   const struct {
     ExchangeEntry entry;
     std::int64_t amount;

@@ -127,7 +127,7 @@ TEST_F(PrivateStores, TheOwnListComesInTwoHalvesThatNameEachOther) {
   store.Apply(carried);
   EXPECT_TRUE(store.Fresh() && store.Own() && store.Packaged() && !store.Pending());
   std::vector<std::pair<int, int>> slots;
-  for (const MainPrivateStoreRow& row : *store.Available()) slots.emplace_back(row.item.objectId, row.selectedSlot);
+  for (const PrivateStoreRow& row : *store.Available()) slots.emplace_back(row.item.objectId, row.selectedSlot);
   EXPECT_THAT(slots, ElementsAre(std::pair(101, 0), std::pair(102, 1), std::pair(103, 2)));
 
   store.Apply(SellingStore());

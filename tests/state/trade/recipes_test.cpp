@@ -53,8 +53,8 @@ TEST(Recipes, RequestsHaveTheirBytes) {
                                            [] { Requests::Details(0); },
                                            [] { Requests::SetShop({}); },
                                            [] { Requests::SetShop({{11, 5}, {11, 6}}); },
-                                           [] { MainRecipePrice(1, -1); },
-                                           [] { MainRecipePrice(1, 2'147'483'648); },
+                                           [] { RecipePrice(1, -1); },
+                                           [] { RecipePrice(1, 2'147'483'648); },
                                            [] { Requests::ShopMessage(std::string(30, 'a')); }};
   for (const auto& refuse : refused) EXPECT_THROW(refuse(), Error);
 }
@@ -101,7 +101,7 @@ TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
   RecipesStore store;
   ASSERT_TRUE(store.BeginManage(0));
   store.Apply(OwnShop());
-  EXPECT_THAT(store.Registered(), ElementsAre(MainRecipePrice(12, 100)));
+  EXPECT_THAT(store.Registered(), ElementsAre(RecipePrice(12, 100)));
   EXPECT_FALSE(store.BeginSetShop({{13, 1}}, "", 0)) << "not in his book";
   ASSERT_TRUE(store.BeginSetShop({{11, 1}}, "", 0));
   store.Fail("Рядом стоит другая лавка.");

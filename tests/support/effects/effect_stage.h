@@ -133,7 +133,7 @@ struct EffectStage {
   WorldState world;
   ActorState actors;
   std::optional<CombatStore> combat;
-  MainCombatPresentation presentation;
+  CombatPresentation presentation;
   int player = 0, selected = 0;
   double now = 100;
   const Camera* camera = nullptr;
