@@ -90,9 +90,9 @@ TEST(Sounds, ACueIsCheckedAfterItsLength) {
       orvessa::PlaySound::Decode(packets::PlaySound({1, "Тема города", true, Wolf, {1, 2, 3}, 9}));
   EXPECT_EQ(std::tuple(cue.type, cue.name, cue.bindToObject, cue.objectId, cue.position, cue.playingTime),
             std::tuple(1, "Тема города", true, Wolf, WorldPosition{1, 2, 3}, 9));
-  ExpectRefusals(orvessa::PlaySound::Decode, {{packets::PlaySound({3, "a"}), "Invalid packets::PlaySound fields"},
-                                              {packets::PlaySound({}), "Invalid packets::PlaySound fields"},
-                                              {packets::PlaySound({0, "a\u0085"}), "Invalid packets::PlaySound name"},
+  ExpectRefusals(orvessa::PlaySound::Decode, {{packets::PlaySound({3, "a"}), "Invalid PlaySound fields"},
+                                              {packets::PlaySound({}), "Invalid PlaySound fields"},
+                                              {packets::PlaySound({0, "a\u0085"}), "Invalid PlaySound name"},
                                               {Longer(packets::PlaySound({3})), "Unexpected trailing bytes"}});
 }
 
