@@ -20,7 +20,7 @@ namespace {
 constexpr double DecisionSeconds = 0.5;
 constexpr int ShortRange = 400, LootRange = 300, ArmsLength = 25;
 enum TargetMode { AnyTarget, Monsters, Characters, Npcs, Counterattack };
-enum CombatStore { Always, InCombat, OutOfCombat };
+enum CombatState { Always, InCombat, OutOfCombat };
 
 // Plays a character according to his settings, marked shortcuts and rules. Uses potions even while not hunting.
 class AutoHunting final : public Feature {
