@@ -44,7 +44,9 @@ void ChatHud::Observe() {
 
 void ChatHud::Reset() {
   dictation.Cancel();
-  if (!slot.client.reconnecting) hudText.clear();  // otherwise the same character comes back
+  // After a lost connection, the same character comes back, but to the first tab. Whoever finished a line for his party
+  // there would say it to everybody.
+  if (!slot.client.reconnecting || unread.Selected() != 0) hudText.clear();
   unread = {};
   viewports = {};
 }

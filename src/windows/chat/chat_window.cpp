@@ -37,7 +37,9 @@ void ChatWindow::Observe() {
 }
 
 void ChatWindow::Reset() {
-  if (!slot.client.reconnecting) {
+  // After a lost connection, the same character comes back. His party and clan are not known at first, so `Observe`
+  // would turn a line for them into one for everybody.
+  if (!slot.client.reconnecting || !ChatChannelAvailable(Stores(), channel)) {
     text.clear();
     recipient.clear();
   }

@@ -181,5 +181,19 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   EXPECT_EQ(typed("#chat-message"), "");
 }
 
+TEST(AfterALostConnection, ALineForThePartyIsNotLeftForEverybody) {
+  LostConnectionRig rig;
+  rig.Command("party");
+  rig.Tap("#hud-chat-tab-3");
+  rig.Type("#hud-chat-input", "Жду у ворот");
+  rig.Open(GameWindowKind::Chat);
+  rig.Tap("#chat-channel-3");
+  rig.Type("#chat-message", "Ключ у меня");
+  rig.LoseConnection();
+  rig.Open(GameWindowKind::Chat);
+  for (const char* field : {"#hud-chat-input", "#chat-message"})
+    EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "") << field;
+}
+
 }  // namespace
 }  // namespace orvessa
