@@ -174,7 +174,7 @@ void ClanDevelopmentWindow::Decide(int opcode) {
     }
     case Action::Notice:
       if (opcode != Opcode::Announce && opcode != Opcode::V3Info) break;
-      draftOwner = {};
+      if (draft == now.notice) draftOwner = {};  // otherwise the player has gone on writing
       EndWait(L::T("Объявление клана сохранено."));
       break;
     case Action::EnemyAdd: {

@@ -165,6 +165,17 @@ TEST_F(ClanDevelopment, AnUnsavedNoticeStaysWithItsWriter) {
   EXPECT_EQ(notice(), saved);
 }
 
+TEST_F(ClanDevelopment, ANoticeThatIsGoneOnWithStaysWhenTheFirstPartIsSaved) {
+  Open("#clan-development-tab-0");
+  rig.Mute("d0cd");
+  rig.Type("#clan-notice-text", "Сбор");
+  rig.Tap("#clan-notice-save");
+  rig.Type("#clan-notice-text", "Сбор в девять");
+  rig.Receive(packets::ClanAnnouncement({"Сбор", Records().notice->enabled}));
+  EXPECT_TRUE(rig.Sees("Объявление клана сохранено."));
+  EXPECT_EQ(rig.player.Get<TextField>("#clan-notice-text")->Value(), "Сбор в девять");
+}
+
 TEST_F(ClanBoards, WithoutAClanOnlyTheRankingIsOpen) {
   rig.Open(Kind::ClanDevelopment);
   EXPECT_TRUE(rig.Sees("Рейтинг кланов") && rig.Sees("Белый след") && !rig.Sees("#clan-development-tab-0"));
