@@ -211,7 +211,7 @@ void FriendsWindow::Observe() {
   if (!inviterWaitsUntil) return;
   if (!Social().FriendInviter() || Now() > *inviterWaitsUntil) {
     inviterWaitsUntil.reset();
-  } else if (slot.Window() == GameWindowKind::Closed) {
+  } else if (slot.Window() == GameWindowKind::Closed || (!partner.empty() && IsBlank(talkText))) {
     ShowInviter();
   }
 }

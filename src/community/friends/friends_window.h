@@ -117,7 +117,7 @@ class FriendsWindow final : public GameWindow {
   bool sending = false;
   Outstanding<bool> invitation;
   std::string invited;
-  std::optional<double> inviterWaitsUntil;  // end of an invitation that waits behind another window
+  std::optional<double> inviterWaitsUntil;  // end of an invitation that waits behind another window or a message
   double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

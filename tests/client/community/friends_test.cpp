@@ -97,12 +97,15 @@ TEST_F(Friends, TheOwnInvitationOutlivesAnothers) {
 
 TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
   Befriend("Эйра");
-  rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
-  rig.Type("#friends-chat-text", "Привет");
-  rig.Command("invite-friend Бруно");
-  EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
-  rig.Tap("#friends-chat-back");
-  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
+  for (const char* end : {"#friends-chat-back", "#friends-chat-send"}) {
+    rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
+    rig.Type("#friends-chat-text", "Привет");
+    rig.Command("invite-friend Бруно");
+    EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
+    rig.Tap(end);
+    EXPECT_TRUE(rig.Sees("#friends-invite-accept")) << end;
+    rig.Tap("#friends-invite-reject");
+  }
 }
 
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
