@@ -64,19 +64,19 @@ class Loads {
 
 struct SampleGame {
   SampleGame() {
-    gallery.configuration.ConfigureNetwork(server.Network());
-    gallery.configuration.ConfigureGameDelivery(
+    contentHost.configuration.ConfigureNetwork(server.Network());
+    contentHost.configuration.ConfigureGameDelivery(
         SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current, Deployment::Current().versionCode);
-    gallery.Start();
-    Await(gallery.StartupEnded());
-    if (!gallery.GameContentReady()) throw InvalidOperationError(gallery.GameContentNotice());
-    host.content = gallery.State().content;
+    contentHost.Start();
+    Await(contentHost.StartupEnded());
+    if (!contentHost.GameContentReady()) throw InvalidOperationError(contentHost.GameContentNotice());
+    host.content = contentHost.State().content;
   }
 
   Engine engine{{.graphics = Graphics::Offscreen}};
   const SandboxContent server;
   const support::TempFolder folder;
-  ContentHost gallery{engine, folder / "data"};
+  ContentHost contentHost{engine, folder / "data"};
   HostState host;
 };
 

@@ -233,30 +233,30 @@ TEST(ActorCombat, ACastTimesItsPoseShotAndImpact) {
 
 TEST(Effects, TheServersCountdownIsNoChange) {
   ManualClock clock;
-  PlayerEffectsStore state(clock);
+  PlayerEffectsStore store(clock);
   const auto list = [](int seconds) {
     return PlayerEffects({{1204, 2, 1, 3, seconds}, {1068, 1, 0, 4, -1}, {1040, 1, 0, 5, 39940 + seconds}});
   };
   const auto remaining = [&] {
     std::vector<int> all;
-    for (const PlayerEffect& effect : *state.Effects()) all.push_back(effect.RemainingSeconds(state.Now()));
+    for (const PlayerEffect& effect : *store.Effects()) all.push_back(effect.RemainingSeconds(store.Now()));
     return all;
   };
-  state.Apply(list(60), 0.25);
+  store.Apply(list(60), 0.25);
   EXPECT_THAT(remaining(), ElementsAre(60, -1, 40000));
   clock.Advance(10);
-  state.Apply(list(51), 0);
-  EXPECT_EQ(state.Revision(), 1);
-  state.Apply(list(52), 0);
-  state.Apply(ShortBuff({2031, 1, 0, 0, 15}), 1);
-  EXPECT_TRUE(state.Apply(Shorter(ShortBuff({})), 0));
+  store.Apply(list(51), 0);
+  EXPECT_EQ(store.Revision(), 1);
+  store.Apply(list(52), 0);
+  store.Apply(ShortBuff({2031, 1, 0, 0, 15}), 1);
+  EXPECT_TRUE(store.Apply(Shorter(ShortBuff({})), 0));
   EXPECT_THAT(remaining(), ElementsAre(14, 52, -1, 39992));
   clock.Advance(100);
-  state.Apply(ShortBuff({}), 0);
-  state.Apply(ShortBuff({}), 0);
+  store.Apply(ShortBuff({}), 0);
+  store.Apply(ShortBuff({}), 0);
   EXPECT_THAT(remaining(), ElementsAre(0, -1, 39892));
-  EXPECT_EQ(state.Revision(), 4);
-  ExpectRefusals([&](ByteSpan p) { state.Apply(p, 0); },
+  EXPECT_EQ(store.Revision(), 4);
+  ExpectRefusals([&](ByteSpan p) { store.Apply(p, 0); },
                  {{With(list(60), -4, 30000), "Invalid extended effect duration"},
                   {With<std::uint16_t>(list(60), 15, 0x8000), "Invalid effect duration"},
                   {With(list(60), 3, 0), "Invalid effect skill"},
@@ -277,18 +277,18 @@ TEST(Effects, ThePartyIsBounded) {
 }
 
 TEST(Effects, PenaltiesAreClampedAndShownAsEffects) {
-  PlayerConditionsStore state;
+  PlayerConditionsStore store;
   const auto penalties = [&](const Bytes& packet) {
-    EXPECT_TRUE(state.Apply(packet));
+    EXPECT_TRUE(store.Apply(packet));
     EffectList all;
-    state.AppendPenalties(all);
+    store.AppendPenalties(all);
     return all;
   };
   const auto both = ElementsAre(PlayerEffect::Condition(4267, 1), PlayerEffect::Condition(4270, 4));
   EXPECT_THAT(penalties(Conditions(7, false, 9, true)), both);
   EXPECT_THAT(penalties(Shorter(Conditions(0, false, 0, false))), both);
   EXPECT_THAT(penalties(Longer(Conditions(4, false, 4, true))), both);
-  EXPECT_TRUE(state.ChatBlocked() && state.Revision() == 1);
+  EXPECT_TRUE(store.ChatBlocked() && store.Revision() == 1);
   EXPECT_THAT(penalties(Conditions(-3, false, 0, false)), IsEmpty());
 }
 

@@ -223,17 +223,17 @@ TEST_F(Inventory, WrongPacketsAreRefusedByName) {
 }
 
 TEST(Automation, MirrorsWhatTheServerHasConfirmed) {
-  AutomationStore state;
+  AutomationStore store;
   const orvessa::AutoPlaySettings settings{16, true, false, 4, true, 70, 30, false, 2};
   const Bytes packet = packets::AutoPlaySettings(settings);
   EXPECT_EQ(packet.size(), 20);
-  EXPECT_TRUE(state.Apply(packet) && state.HasSettings());
-  EXPECT_EQ(state.Settings(), settings);
-  ExpectRefusals([&](ByteSpan p) { state.Apply(p); }, {{With<Byte>(packet, 5, 2), "Invalid autoplay boolean"},
+  EXPECT_TRUE(store.Apply(packet) && store.HasSettings());
+  EXPECT_EQ(store.Settings(), settings);
+  ExpectRefusals([&](ByteSpan p) { store.Apply(p); }, {{With<Byte>(packet, 5, 2), "Invalid autoplay boolean"},
                                                        {With<Byte>(packet, 7, 5), "Invalid autoplay settings"},
                                                        {With(packet, 14, 101), "Invalid autoplay settings"}});
-  state.Reset();
-  EXPECT_EQ(std::tuple(state.Settings(), state.HasSettings(), state.Revision()),
+  store.Reset();
+  EXPECT_EQ(std::tuple(store.Settings(), store.HasSettings(), store.Revision()),
             std::tuple(orvessa::AutoPlaySettings(), false, 2));
 }
 

@@ -10,16 +10,16 @@ namespace {
 
 // Returns how many entries a store keeps when a server never stops sending new ones, and whether it still takes the
 // first.
-template <class State>
+template <class Store>
 std::pair<int, bool> Kept(const std::function<Bytes(int id)>& packet) {
   constexpr int Endless = 1 << 20;
-  State state;
+  Store store;
   int kept = 0;
   try {
-    while (kept < Endless && state.Apply(packet(kept + 1))) ++kept;
+    while (kept < Endless && store.Apply(packet(kept + 1))) ++kept;
   } catch (const DataError&) {
   }
-  return {kept, state.Apply(packet(1))};
+  return {kept, store.Apply(packet(1))};
 }
 
 TEST(KeptEntries, HaveALimitHoweverManyAServerTells) {

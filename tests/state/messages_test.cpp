@@ -128,23 +128,23 @@ TEST(Cinema, PlaysFromOneHostOnly) {
 }
 
 TEST(Cinema, ThePositionRunsFromTheMomentOfSending) {
-  CinemaStore state;
+  CinemaStore store;
   orvessa::CinemaFrame frame = Broadcast();
-  EXPECT_FALSE(state.Accept(frame, 100, 5));
-  ASSERT_TRUE(state.Accept(frame, 100, 1));
-  EXPECT_EQ(std::pair(state.PositionSeconds(100), state.PositionSeconds(102)), std::pair(11.0, 12.0));
-  EXPECT_TRUE(state.Fresh(103.9) && !state.Fresh(104));
+  EXPECT_FALSE(store.Accept(frame, 100, 5));
+  ASSERT_TRUE(store.Accept(frame, 100, 1));
+  EXPECT_EQ(std::pair(store.PositionSeconds(100), store.PositionSeconds(102)), std::pair(11.0, 12.0));
+  EXPECT_TRUE(store.Fresh(103.9) && !store.Fresh(104));
   frame.revision = 6, frame.status = "paused";
-  EXPECT_FALSE(state.Accept(frame, 100, 0));
+  EXPECT_FALSE(store.Accept(frame, 100, 0));
   frame.session[0] = '1';
-  EXPECT_TRUE(state.Accept(frame, 100, 0));
-  EXPECT_EQ(state.PositionSeconds(102), 10);
+  EXPECT_TRUE(store.Accept(frame, 100, 0));
+  EXPECT_EQ(store.PositionSeconds(102), 10);
 
-  const auto from = [&](int distance) { return state.CanInteract({82546 + distance, 147479, -3299}); };
+  const auto from = [&](int distance) { return store.CanInteract({82546 + distance, 147479, -3299}); };
   EXPECT_FALSE(from(0));
-  state.ObserveStatic({.objectId = 9, .permanentId = 22220910, .type = 0});
+  store.ObserveStatic({.objectId = 9, .permanentId = 22220910, .type = 0});
   EXPECT_TRUE(from(1799) && !from(1800));
-  state.Removed(9);
+  store.Removed(9);
   EXPECT_FALSE(from(0));
 }
 

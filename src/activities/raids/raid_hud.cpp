@@ -73,8 +73,8 @@ void RaidHud::Rebuild() {
     AddExample(L::T("Охотничья зона"), "32:10");
     AddExample(L::T("Рейд-босс"), "1:24:05");
   } else {
-    if (timers.ZoneOnHud() && timers.state.ActiveZoneId() != 0)
-      zoneTime = AddRow("raid-hud-row raid-hud-zone", RaidZoneName(timers.state.ActiveZoneId()), "", 0)
+    if (timers.ZoneOnHud() && timers.store.ActiveZoneId() != 0)
+      zoneTime = AddRow("raid-hud-row raid-hud-zone", RaidZoneName(timers.store.ActiveZoneId()), "", 0)
                      ->Find<Label>(".raid-hud-time");
     std::vector<const RaidBossEntry*> pinned;
     if (const RaidCatalog* catalog = CurrentCatalog<RaidCatalog>()) {

@@ -17,7 +17,7 @@ class RaidTimers {
 
   double Now() const { return clock.Now(); }
   std::int64_t UnixNow() const { return ToUnix(serverClock()); }
-  int ZoneSeconds() const { return state.ActiveRemaining(Now()); }
+  int ZoneSeconds() const { return store.ActiveRemaining(Now()); }
   // True when the HUD shows the time left in a hunting zone.
   bool ZoneOnHud() const;
   void ToggleZoneOnHud();
@@ -25,7 +25,7 @@ class RaidTimers {
   // The server's clock, which decides when bosses return. The clock of a PC may be wrong.
   std::function<UtcTicks()> serverClock = [this] { return clock.Utc(); };
 
-  RaidStore state;
+  RaidStore store;
   RaidWatch watch;
   std::int64_t hudRevision = 0;  // changes when the HUD needs other rows
 

@@ -209,21 +209,21 @@ void RaidWindow::BuildFacts(Parent detail, const RaidBossEntry& boss) {
 // ---- The player's record
 
 void RaidWindow::BuildRecords(Parent page) {
-  const RaidStore& state = timers.state;
-  if (!state.RecordsReceived()) {
+  const RaidStore& store = timers.store;
+  if (!store.RecordsReceived()) {
     ToolkitUI::Loading(page);
     return;
   }
   const Ref<Element> score = ToolkitUI::Box(page, "row raid-score");
-  Tile(score, L::T("Место в рейтинге"), state.Ranking() < 1 ? "—" : ServiceAmount(state.Ranking()));
-  Tile(score, L::T("Очки рейда"), ServiceAmount(state.TotalPoints()));
-  Tile(score, L::T("Боссов"), Concat(state.Records().size()));
-  if (state.Records().empty()) {
+  Tile(score, L::T("Место в рейтинге"), store.Ranking() < 1 ? "—" : ServiceAmount(store.Ranking()));
+  Tile(score, L::T("Очки рейда"), ServiceAmount(store.TotalPoints()));
+  Tile(score, L::T("Боссов"), Concat(store.Records().size()));
+  if (store.Records().empty()) {
     ToolkitUI::EmptyState(page, L::T("Очков рейда пока нет"), "attack",
                           L::T("Очки дают за участие в победе над рейд-боссом."));
     return;
   }
-  std::vector<RaidBossRecord> records = state.Records();
+  std::vector<RaidBossRecord> records = store.Records();
   std::ranges::stable_sort(records, std::greater(), &RaidBossRecord::points);
   const Ref<Element> rows = ToolkitUI::Scroll(page, "commerce-scroll raid-records");
   const RaidCatalog* catalog = CurrentCatalog<RaidCatalog>();
@@ -241,20 +241,20 @@ void RaidWindow::BuildRecords(Parent page) {
 // ---- The hunting zones
 
 void RaidWindow::BuildZones(Parent page) {
-  if (!timers.state.ZonesReceived()) {
+  if (!timers.store.ZonesReceived()) {
     ToolkitUI::Loading(page);
     return;
   }
-  if (timers.state.Zones().empty()) {
+  if (timers.store.Zones().empty()) {
     ToolkitUI::EmptyState(page, L::T("Охотничьих зон нет"), "target");
     return;
   }
   const Ref<Element> cards = ToolkitUI::Scroll(page, "commerce-scroll raid-zones");
-  for (const TimedHuntingZone& zone : timers.state.Zones()) BuildZone(cards, zone);
+  for (const TimedHuntingZone& zone : timers.store.Zones()) BuildZone(cards, zone);
 }
 
 void RaidWindow::BuildZone(Parent cards, const TimedHuntingZone& zone) {
-  const bool active = zone.zoneId == timers.state.ActiveZoneId(),
+  const bool active = zone.zoneId == timers.store.ActiveZoneId(),
              fits = Between(PlayerLevel(), zone.minLevel, zone.maxLevel);
   const Ref<Element> card = ToolkitUI::Box(cards, "modal-notice raid-zone");
   card->ToggleClass("active", active);
@@ -276,7 +276,7 @@ void RaidWindow::BuildZone(Parent cards, const TimedHuntingZone& zone) {
 }
 
 void RaidWindow::BuildZoneTime(Parent card, const TimedHuntingZone& zone) {
-  const bool active = zone.zoneId == timers.state.ActiveZoneId();
+  const bool active = zone.zoneId == timers.store.ActiveZoneId();
   const std::int64_t most = std::int64_t{zone.initialSeconds} + zone.maxAddedSeconds;
   const std::int64_t total = std::max({std::int64_t{1}, most, std::int64_t{zone.remainingSeconds}});
   const int seconds = active ? timers.ZoneSeconds() : zone.remainingSeconds;
@@ -295,7 +295,7 @@ void RaidWindow::BuildZoneTime(Parent card, const TimedHuntingZone& zone) {
 
 void RaidWindow::BuildZoneActions(Parent card, const TimedHuntingZone& zone) {
   const Ref<Element> actions = ToolkitUI::Box(card, "row raid-zone-actions");
-  const int active = timers.state.ActiveZoneId();
+  const int active = timers.store.ActiveZoneId();
   const bool fits = Between(PlayerLevel(), zone.minLevel, zone.maxLevel);
   if (zone.zoneId == active) {
     const bool shown = timers.ZoneOnHud();

@@ -30,7 +30,7 @@ RaidWindow::RaidWindow(WindowSlot& slot, TeleportWindow& teleports)
 // ---- Packets
 
 bool RaidWindow::Apply(const WorldPacket& packet) {
-  if (!timers.state.Apply(packet.bytes, Now())) return false;
+  if (!timers.store.Apply(packet.bytes, Now())) return false;
   ++revision;
   const int key = PacketKey(packet.bytes);
   // The answer has arrived after its time-out.
@@ -40,7 +40,7 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
   switch (key) {
     case RaidOpcode::SpawnInfo:
       list.End();
-      timers.watch.Observe(timers.state.Spawns(), CurrentCatalog<RaidCatalog>(), timers.UnixNow());
+      timers.watch.Observe(timers.store.Spawns(), CurrentCatalog<RaidCatalog>(), timers.UnixNow());
       ++timers.hudRevision;
       break;
     case RaidOpcode::ZoneEnter:
@@ -102,7 +102,7 @@ void RaidWindow::Open() {
 }
 
 void RaidWindow::Reset() {
-  timers.state.Reset();
+  timers.store.Reset();
   timers.watch.Leave();
   ++timers.hudRevision;
   list.End();
@@ -170,7 +170,7 @@ Task<> RaidWindow::EnterZone(int zoneId) {
 }
 
 Task<> RaidWindow::LeaveZone() {
-  if (!Online() || timers.state.ActiveZoneId() == 0 || !zoneAction.Begin(Exit, Now())) co_return;
+  if (!Online() || timers.store.ActiveZoneId() == 0 || !zoneAction.Begin(Exit, Now())) co_return;
   notice.clear();
   co_await Sent(Send(senders::LeaveTimedHuntingZone));
 }

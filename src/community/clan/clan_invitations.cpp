@@ -12,14 +12,14 @@ namespace orvessa {
 
 void ClanInvitations::Join(UiPass& uiPass) {
   uiPass.AddKey("clanInvitationKey", [this] {
-    return State().Revision() + relations.store.InvitationRevision();  // the sum is unique, as both only grow
+    return Invitations().Revision() + relations.store.InvitationRevision();  // the sum is unique, as both only grow
   });
   uiPass.modals.insert(uiPass.modals.begin(), {"clan invitation", [this] { return slot.client.InWorld() && Visible(); },
                                                [this](const Ref<Element>& layer) { Build(layer); }});
 }
 
 void ClanInvitations::Observe() {
-  State().Observe(Now());
+  Invitations().Observe(Now());
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
   ui.open.clanInvitation = Visible();
 }
@@ -27,12 +27,12 @@ void ClanInvitations::Observe() {
 void ClanInvitations::Reset() { ui.open.clanInvitation = false; }
 
 Task<> ClanInvitations::AnswerClanInvitation(Snapshot<ClanInvitation> expected, bool accepted) {
-  if (!Online() || !State().CanAnswer(expected)) co_return;
-  const auto ticket = State().Begin(expected, accepted, Now());
+  if (!Online() || !Invitations().CanAnswer(expected)) co_return;
+  const auto ticket = Invitations().Begin(expected, accepted, Now());
   if (const auto failure = co_await Send(senders::AnswerClan, accepted)) {
-    State().Failed(ticket, Online() ? *failure : L::T("Соединение с сервером прервано"));
+    Invitations().Failed(ticket, Online() ? *failure : L::T("Соединение с сервером прервано"));
   } else {
-    State().Complete(ticket, Now());
+    Invitations().Complete(ticket, Now());
   }
 }
 
@@ -54,13 +54,13 @@ Task<> ClanInvitations::SendAllyAnswer(bool accepted) {
 }
 
 void ClanInvitations::Build(ToolkitUI::Parent layer) {
-  if (!State().Visible()) return BuildAllyPrompt(layer, AllyPrompt());
-  const Snapshot<ClanInvitation> prompt = State().Prompt();
+  if (!Invitations().Visible()) return BuildAllyPrompt(layer, AllyPrompt());
+  const Snapshot<ClanInvitation> prompt = Invitations().Prompt();
   const ToolkitUI::Press close = [this, prompt] {
-    prompt ? AnswerClanInvitation(prompt, false).Detach() : State().DismissStatus();
+    prompt ? AnswerClanInvitation(prompt, false).Detach() : Invitations().DismissStatus();
   };
   const ToolkitWindow window =
-      slot.toolkit.Window(layer, L::T("Приглашение в клан"), State().Sending() ? nullptr : close);
+      slot.toolkit.Window(layer, L::T("Приглашение в клан"), Invitations().Sending() ? nullptr : close);
   window.shell->SetName("clan-invitation");
   window.shell->AddClass("invitation-dialog");
   if (prompt) {
@@ -68,10 +68,10 @@ void ClanInvitations::Build(ToolkitUI::Parent layer) {
   } else {
     slot.toolkit.Button(window.footer, L::T("Закрыть"), close, {.name = "clan-invitation-close"});
   }
-  if (State().Sending() || State().AwaitingMembership()) {
+  if (Invitations().Sending() || Invitations().AwaitingMembership()) {
     ToolkitUI::Loading(window.body);
-  } else if (!State().Status().empty()) {
-    ToolkitUI::Text(window.body, State().Status(), "invitation-status");
+  } else if (!Invitations().Status().empty()) {
+    ToolkitUI::Text(window.body, Invitations().Status(), "invitation-status");
   }
 }
 
@@ -80,7 +80,7 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
                                   .player = prompt->inviterName,
                                   .detail = L::F("Приглашает тебя в клан «{0}».", prompt->clanName)});
   SetSubject(window.shell, Concat(prompt->inviterName, ' ', prompt->clanName));
-  const bool enabled = !State().Sending();
+  const bool enabled = !Invitations().Sending();
   if (enabled) SetWeight(window.cross, Weight::Weighty);  // closing the window declines the invitation
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
                        {.name = "clan-invitation-reject", .kind = ButtonKind::Decline, .enabled = enabled});

@@ -19,9 +19,9 @@ class ClanInvitations final : public WindowFeature {
   void Join(UiPass& uiPass);
 
  private:
-  ClanInvitationStore& State() const { return Stores().social.clanInvitation; }
+  ClanInvitationStore& Invitations() const { return Stores().social.clanInvitation; }
   const Snapshot<AllyInvitation>& AllyPrompt() const { return relations.store.Invitation(); }
-  bool Visible() const { return State().Visible() || AllyPrompt(); }
+  bool Visible() const { return Invitations().Visible() || AllyPrompt(); }
   void Observe() override;
   void Reset() override;
   void Build(ToolkitUI::Parent layer);

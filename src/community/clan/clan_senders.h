@@ -8,14 +8,14 @@ namespace orvessa::senders {
 
 using Relation = ClanRelationRequests;
 
-inline Task<bool> QueryClanManagement(GameSession& session, const ClanManagementStore& state,
+inline Task<bool> QueryClanManagement(GameSession& session, const ClanManagementStore& store,
                                       const Snapshot<ClanQuery>& query) {
-  return session.SendWorld(state.QueryBytes(query));
+  return session.SendWorld(store.QueryBytes(query));
 }
 
-inline Task<bool> ConfirmClanManagement(GameSession& session, const ClanManagementStore& state,
+inline Task<bool> ConfirmClanManagement(GameSession& session, const ClanManagementStore& store,
                                         const ClanReview& review) {
-  return session.SendWorld(ClanManagementRequests::Confirm(state, review));
+  return session.SendWorld(ClanManagementRequests::Confirm(store, review));
 }
 
 inline Task<bool> RequestClanWarList(GameSession& session, int tab) {

@@ -27,12 +27,12 @@ bool IsStoreActor(const WorldEntity* actor) {
 
 // ---- How it stands
 
-int CombatInteraction::TargetId() const { return State() ? State()->target.ObjectId() : 0; }
+int CombatInteraction::TargetId() const { return Combat() ? Combat()->target.ObjectId() : 0; }
 
 // Returns the living target of a living character. Null if the character is its own target.
 const WorldEntity* CombatInteraction::LivingTarget() const {
   const WorldEntity* target = World().Find(TargetId());
-  const bool lives = target && c.LivingPlayer() && target != c.Player() && !target->dead && !State()->target.Dead();
+  const bool lives = target && c.LivingPlayer() && target != c.Player() && !target->dead && !Combat()->target.Dead();
   return lives ? target : nullptr;
 }
 
@@ -228,10 +228,10 @@ void CombatInteraction::Tap(Vec2 point) {
 // ---- What the server says
 
 void CombatInteraction::ObservePacket(const WorldPacket& packet) {
-  if (!State()) return;
-  const CombatStore& state = *State();
-  const SkillEvents& skills = state.skills;
-  const Revisions now{state.target.Revision(), state.target.FailureRevision(), state.AttackRevision(),
+  if (!Combat()) return;
+  const CombatStore& store = *Combat();
+  const SkillEvents& skills = store.skills;
+  const Revisions now{store.target.Revision(), store.target.FailureRevision(), store.AttackRevision(),
                       skills.UseRevision(),    skills.LaunchRevision(),        skills.CancelRevision()};
   const Revisions before = std::exchange(turn.seen, now);
   const double age = std::isfinite(packet.age) && packet.age > 0 ? packet.age : 0;
@@ -240,7 +240,7 @@ void CombatInteraction::ObservePacket(const WorldPacket& packet) {
   const bool refused = now.failure != before.failure;
   if (refused || now.target != before.target) TakeAnswer(refused);
   if (refused) cooldowns.CastRefused(packet.now);
-  if (now.attack != before.attack) TakeAttack(*state.LastAttack(), age);
+  if (now.attack != before.attack) TakeAttack(*store.LastAttack(), age);
   if (now.use != before.use) TakeSkillUse(*skills.LastUse(), packet.now - age);
   if (now.launch != before.launch) {
     const auto cast = turn.casting.find(skills.LastLaunch()->casterId);
@@ -255,7 +255,8 @@ void CombatInteraction::ObservePacket(const WorldPacket& packet) {
 void CombatInteraction::TakeAnswer(bool refused) {
   turn.pending = {};
   if (turn.engaged.id != TargetId()) turn.engaged = {};
-  if (turn.companion && (refused || turn.companion->id != TargetId() || State()->target.Dead())) turn.companion.reset();
+  if (turn.companion && (refused || turn.companion->id != TargetId() || Combat()->target.Dead()))
+    turn.companion.reset();
   if (turn.companion) turn.companion->confirmed = true;
 }
 
@@ -291,9 +292,9 @@ void CombatInteraction::TakeSkillUse(const ServerSkillUse& use, double at) {
 // ---- Each frame
 
 void CombatInteraction::Observe() {
-  if (!State()) return;
+  if (!Combat()) return;
   c.client.stores.combat->Observe(World());
-  turn.seen.target = State()->target.Revision();  // the loss of a target is no answer to a request
+  turn.seen.target = Combat()->target.Revision();  // the loss of a target is no answer to a request
 
   const double now = c.Now();
   if (!c.LivingPlayer() || !World().Find(turn.pending.id) || !c.actors.Avatar(turn.pending.id)) turn.pending = {};
@@ -336,7 +337,7 @@ void CombatInteraction::FollowCompanion() {
 void CombatInteraction::CloseOnKill() {
   const WorldEntity* target = World().Find(TargetId());
   if (!target || !target->isNpc || target->IsDoor()) return;
-  if (!target->dead && !State()->target.Dead()) {
+  if (!target->dead && !Combat()->target.Dead()) {
     if (target->attackable) turn.aliveTarget = TargetId();
     return;
   }

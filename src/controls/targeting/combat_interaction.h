@@ -111,7 +111,7 @@ class CombatInteraction final : public MainTasks {
   };
 
   WorldState& World() const { return c.client.stores.world; }
-  const CombatStore* State() const { return c.client.stores.combat.get(); }
+  const CombatStore* Combat() const { return c.client.stores.combat.get(); }
   const WorldEntity* LivingTarget() const;
   bool Idle() const { return !CommandPending() && !Selecting(); }
   bool IsActive(int id) const;

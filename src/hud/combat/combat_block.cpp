@@ -59,10 +59,10 @@ Ref<Element> CombatBlock::BuildCancelActionButton() {
 }
 
 void CombatBlock::FollowTarget() {
-  const CombatStore* state = c.Stores().combat.get();
-  if (showsDemo || !state) return;
+  const CombatStore* store = c.Stores().combat.get();
+  if (showsDemo || !store) return;
   const WorldEntity* target = c.Target();
-  const std::int64_t revision = state->target.Revision();
+  const std::int64_t revision = store->target.Revision();
   if (std::exchange(shownTargetRevision, revision) == revision && card.has_value() == bool(target)) return;
   card.reset();
   if (target) card.emplace(c, *target);

@@ -26,17 +26,17 @@ bool Cinema::ApplyCinemaPacket(const WorldPacket& packet) {
   if (CinemaFrame::HasControlMarker(packet.bytes)) {
     try {
       CinemaFrame frame = CinemaFrame::TryRead(packet.bytes).value();
-      if (!c.client.applicationPaused && CinemaNearby()) state.Accept(std::move(frame), c.Now(), packet.age);
+      if (!c.client.applicationPaused && CinemaNearby()) store.Accept(std::move(frame), c.Now(), packet.age);
     } catch (const DataError&) {
-      state.ClearPlayback();
+      store.ClearPlayback();
     }
     return true;
   }
   const int key = PacketKey(packet.bytes);
   if (key == MessageOpcode::NpcPage) selection.reset();
-  if (key == WorldOpcode::StaticObject) state.ObserveStatic(DoorPacket::TryRead(packet.bytes).value());
+  if (key == WorldOpcode::StaticObject) store.ObserveStatic(DoorPacket::TryRead(packet.bytes).value());
   if (key == WorldOpcode::DeleteObject && packet.bytes.size() == DeletePacketSize)
-    state.Removed(BodyOf(packet.bytes).D());
+    store.Removed(BodyOf(packet.bytes).D());
   return false;
 }
 
@@ -51,7 +51,7 @@ void Cinema::Play() {
   try {
     if (!playback) {
       const std::shared_ptr<HttpTransport>& network = host.Settings().network;
-      playback.emplace(state, c.client.clock, network ? network : MakeHttpTransport());
+      playback.emplace(store, c.client.clock, network ? network : MakeHttpTransport());
     }
     playback->Tick();
   } catch (const std::exception& error) {
@@ -81,35 +81,35 @@ bool Cinema::TryTap(Vec2 pixels) {
 
 void Cinema::OpenCinema() {
   const WorldStores& stores = c.client.stores;
-  if (c.Halted() || !c.Entered() || !c.LivingPlayer() || !state.CanInteract(c.Player()->position) || selection) return;
-  if (stores.TargetId() != state.ObjectId())
-    selection = {state.ObjectId(), c.Now() + SelectionSeconds,
+  if (c.Halted() || !c.Entered() || !c.LivingPlayer() || !store.CanInteract(c.Player()->position) || selection) return;
+  if (stores.TargetId() != store.ObjectId())
+    selection = {store.ObjectId(), c.Now() + SelectionSeconds,
                  stores.combat ? stores.combat->target.FailureRevision() : 0};
   Select();
 }
 
 void Cinema::FollowSelection() {
   const WorldStores& stores = c.client.stores;
-  const bool holds = c.Now() < selection->until && selection->objectId == state.ObjectId() &&
-                     state.CanInteract(c.Player()->position) && stores.combat &&
+  const bool holds = c.Now() < selection->until && selection->objectId == store.ObjectId() &&
+                     store.CanInteract(c.Player()->position) && stores.combat &&
                      stores.combat->target.FailureRevision() == selection->failures;
   if (holds && stores.TargetId() != selection->objectId) return;
   selection.reset();
   if (holds) Select();
 }
 
-void Cinema::Select() { senders::SelectTarget(*c.client.session, state.ObjectId(), c.Player()->position).Detach(); }
+void Cinema::Select() { senders::SelectTarget(*c.client.session, store.ObjectId(), c.Player()->position).Detach(); }
 
 void Cinema::SuspendCinema() {
   playback.reset();
-  state.ClearPlayback();
+  store.ClearPlayback();
   selection.reset();
   nextSync = retryAt = 0;
 }
 
 void Cinema::ResetCinema() {
   SuspendCinema();
-  state.Reset();
+  store.Reset();
 }
 
 }  // namespace orvessa

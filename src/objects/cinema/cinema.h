@@ -42,7 +42,7 @@ class Cinema final : public MainTasks {
 
   const ControlContext c;
   const HostConfiguration& host;
-  CinemaStore state;
+  CinemaStore store;
   std::optional<DunmarCinemaPlayback> playback;
   std::optional<Selection> selection;
   bool polling = false;

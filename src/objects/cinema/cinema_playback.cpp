@@ -33,9 +33,9 @@ Owned<Mesh> BuildScreenMesh() {
 
 }  // namespace
 
-DunmarCinemaPlayback::DunmarCinemaPlayback(const CinemaStore& state, const Clock& clock,
+DunmarCinemaPlayback::DunmarCinemaPlayback(const CinemaStore& store, const Clock& clock,
                                            std::shared_ptr<HttpTransport> network)
-    : state(state), clock(clock), network(std::move(network)), lastTick(clock.Now()), notice(Waiting) {
+    : store(store), clock(clock), network(std::move(network)), lastTick(clock.Now()), notice(Waiting) {
   Shader* shader = shading::UsableShader("Mobile/CinemaScreen");
   if (!shader) throw InvalidOperationError("Tavrin TV shader missing");
   mesh = BuildScreenMesh();
@@ -58,9 +58,9 @@ bool DunmarCinemaPlayback::Hit(const Ray& ray) const {
 
 void DunmarCinemaPlayback::Tick() {
   const double now = clock.Now(), seconds = std::clamp(now - std::exchange(lastTick, now), 0.0, 0.25);
-  const std::optional<CinemaFrame>& frame = state.Frame();
+  const std::optional<CinemaFrame>& frame = store.Frame();
   if (frame && frame->Stopped()) return Release(L::N("Эфир выключен"));
-  if (!state.Fresh(now)) return Release(Waiting);
+  if (!store.Fresh(now)) return Release(Waiting);
   if (std::tie(frame->session, frame->track, frame->url) != std::tie(identity[0], identity[1], identity[2])) {
     Release(Loading);
     identity = {frame->session, frame->track, frame->url};
@@ -76,7 +76,7 @@ void DunmarCinemaPlayback::Tick() {
 }
 
 void DunmarCinemaPlayback::Follow(const CinemaFrame& frame) {
-  const double position = state.PositionSeconds(clock.Now());
+  const double position = store.PositionSeconds(clock.Now());
   if (Correct(frame, position)) return;
   const bool running = frame.Playing() && position < double(frame.durationMs) / 1000;
   // A paused broadcast needs a first picture, too.
@@ -128,11 +128,11 @@ void DunmarCinemaPlayback::Open(const std::string& url) {
 void DunmarCinemaPlayback::Prepared() { decoder->player->CanSeek() && decoder->player->Length() > 0 ? Tick() : Fail(); }
 
 void DunmarCinemaPlayback::FrameReady() {
-  if (!state.Fresh(clock.Now())) return;
+  if (!store.Fresh(clock.Now())) return;
   decoder->hasFrame = true;
   if (decoder->seeking) return;
   Show();
-  if (!state.Frame()->Playing()) decoder->player->Pause();
+  if (!store.Frame()->Playing()) decoder->player->Pause();
 }
 
 void DunmarCinemaPlayback::Show() { material->values.Set(MainTex, Ref<Texture>(decoder->texture.Get())); }

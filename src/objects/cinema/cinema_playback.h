@@ -14,7 +14,7 @@ namespace orvessa {
 class DunmarCinemaPlayback {
  public:
   // Throws InvalidOperationError if the screen's shader is missing.
-  DunmarCinemaPlayback(const CinemaStore& state, const Clock& clock, std::shared_ptr<HttpTransport> network);
+  DunmarCinemaPlayback(const CinemaStore& store, const Clock& clock, std::shared_ptr<HttpTransport> network);
 
   // Once a frame.
   void Tick();
@@ -46,7 +46,7 @@ class DunmarCinemaPlayback {
   void Fail();
   void Release(const char* why);
 
-  const CinemaStore& state;
+  const CinemaStore& store;
   const Clock& clock;
   std::shared_ptr<HttpTransport> network;
   Owned<Mesh> mesh;

@@ -15,7 +15,7 @@ namespace orvessa::sandbox {
 namespace {
 
 using Opcode = ClanRecruitRequest;
-using State = ClanRecruitStore;
+using Store = ClanRecruitStore;
 
 constexpr double ThinkingSeconds = 3;
 constexpr int TextLimit = 512, Applicants = 2, Seekers = 3, FirstSeeker = 40;
@@ -117,16 +117,16 @@ class ClanRecruiting final : public Feature {
   void TellStatus(const Actor& player) const {
     const bool member = world.Get<Clans>().IsMember(player);
     const bool held = member ? advert.has_value() : application.clanId != 0 || listed;
-    player.Tell(packets::Words(ClanRecruitOpcode::ApplyInfo, {!held    ? State::StatusNone
-                                                              : member ? State::StatusRegistered
-                                                                       : State::StatusWaiting}));
+    player.Tell(packets::Words(ClanRecruitOpcode::ApplyInfo, {!held    ? Store::StatusNone
+                                                              : member ? Store::StatusRegistered
+                                                                       : Store::StatusWaiting}));
   }
 
   void TellBoard(Request r) const {
     const std::int32_t level = r.fields.D(), style = r.fields.D(), by = r.fields.D();
     const std::string query = r.fields.S(TextLimit);
     const std::int32_t sort = r.fields.D(), order = r.fields.D();
-    State::Board board{.page = 1, .pageCount = 1};
+    Store::Board board{.page = 1, .pageCount = 1};
     for (ClanRecruitEntry& clan : Recruiting()) {
       const std::string& subject = by == ClanBoardFilter::Leader ? clan.leaderName : clan.clanName;
       if ((level < 0 || clan.level == level) && (style < 0 || clan.karma == style) &&

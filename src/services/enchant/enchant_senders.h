@@ -10,8 +10,8 @@ inline Task<bool> SelectItemEnchantTarget(GameSession& session, std::int32_t obj
   return session.SendWorld(ItemEnchantRequests::Target(objectId));
 }
 
-inline Task<bool> EnchantItem(GameSession& session, const ItemEnchantStore& state) {
-  return session.SendWorld(ItemEnchantRequests::Enchant(state));
+inline Task<bool> EnchantItem(GameSession& session, const ItemEnchantStore& store) {
+  return session.SendWorld(ItemEnchantRequests::Enchant(store));
 }
 
 inline Task<bool> CancelItemEnchant(GameSession& session) { return session.SendWorld(ItemEnchantRequests::Cancel()); }

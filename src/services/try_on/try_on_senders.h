@@ -5,9 +5,9 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> PreviewMerchantItems(GameSession& session, const MerchantPreviewStore& state,
+inline Task<bool> PreviewMerchantItems(GameSession& session, const MerchantPreviewStore& store,
                                        MerchantPreviewStore::Selection selected) {
-  return session.SendWorld(MerchantPreviewRequests::Preview(state, selected));
+  return session.SendWorld(MerchantPreviewRequests::Preview(store, selected));
 }
 
 }  // namespace orvessa::senders

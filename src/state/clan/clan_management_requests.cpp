@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-using State = ClanManagementStore;
+using Store = ClanManagementStore;
 
 constexpr std::int32_t ChangePrivileges = 2;
 
@@ -16,19 +16,19 @@ void Check(bool holds, const char* refusal) {
   if (!holds) throw InvalidOperationError(L::T(refusal));
 }
 
-void CheckPermission(const State& state, std::int32_t privilege) {
-  state.Require();
-  Check(state.Authority()->Allows(privilege), L::N("Нет права на это действие с кланом."));
+void CheckPermission(const Store& store, std::int32_t privilege) {
+  store.Require();
+  Check(store.Authority()->Allows(privilege), L::N("Нет права на это действие с кланом."));
 }
 
-const ClanMember& ManagedMember(const State& state, std::string_view name) {
+const ClanMember& ManagedMember(const Store& store, std::string_view name) {
   static constexpr const char* Untouchable = L::N("Это действие недоступно для лидера клана.");
-  const ClanMember* member = state.FindMember(name);
+  const ClanMember* member = store.FindMember(name);
   Check(member, L::N("Участник уже не найден в клане."));
-  const WorldEntity& player = *state.World().Player();
+  const WorldEntity& player = *store.World().Player();
   const bool himself = member->objectId == player.objectId || EqualsNoCase(member->name, player.name);
-  Check(!state.Leads() || !himself, Untouchable);
-  const Clan* main = state.MainUnit();
+  Check(!store.Leads() || !himself, Untouchable);
+  const Clan* main = store.MainUnit();
   Check(main && !main->leader.empty(), L::N("Сведения о лидере ещё не получены."));
   Check(!EqualsNoCase(member->name, main->leader), Untouchable);
   return *member;
@@ -50,35 +50,35 @@ Bytes ClanManagementRequests::Query(const ClanQuery& query) {
   throw InvalidOperationError("Clan query kind");
 }
 
-ClanReview ClanManagementRequests::Invite(const State& state, std::int32_t targetId, std::int32_t unit) {
-  CheckPermission(state, ClanPrivilege::Invite);
-  const WorldEntity* target = state.World().Find(targetId);
-  Check(target && targetId > 0 && !target->isNpc && targetId != state.World().PlayerId() && !IsBlank(target->name),
+ClanReview ClanManagementRequests::Invite(const Store& store, std::int32_t targetId, std::int32_t unit) {
+  CheckPermission(store, ClanPrivilege::Invite);
+  const WorldEntity* target = store.World().Find(targetId);
+  Check(target && targetId > 0 && !target->isNpc && targetId != store.World().PlayerId() && !IsBlank(target->name),
         L::N("Выбери видимого игрока."));
   Check(!target->clanMembershipKnown || target->clanId == 0, L::N("Игрок уже состоит в клане."));
-  const Snapshot<Clan>* into = state.Social().ClanUnits()->Find(unit);
-  Check(State::IsUnit(unit) && into && (*into)->id == state.Authority()->clanId,
+  const Snapshot<Clan>* into = store.Social().ClanUnits()->Find(unit);
+  Check(Store::IsUnit(unit) && into && (*into)->id == store.Authority()->clanId,
         L::N("Подразделение клана не получено."));
   return {.kind = ClanMutation::Invite,
           .description = L::F("Пригласить «{0}» в «{1}»?", target->name, (*into)->name),
           .name = target->name,
           .targetId = targetId,
           .unit = unit,
-          .epoch = state.Epoch()};
+          .epoch = store.Epoch()};
 }
 
-ClanReview ClanManagementRequests::Leave(const State& state) {
-  state.Require();
-  Check(!state.Leads(), L::N("Лидер не может выйти из клана."));
+ClanReview ClanManagementRequests::Leave(const Store& store) {
+  store.Require();
+  Check(!store.Leads(), L::N("Лидер не может выйти из клана."));
   return {.kind = ClanMutation::Leave,
           .description = L::T("Выйти из клана? Выход может ограничить повторное вступление."),
-          .epoch = state.Epoch()};
+          .epoch = store.Epoch()};
 }
 
-ClanReview ClanManagementRequests::Expel(const State& state, std::string_view name) {
-  CheckPermission(state, ClanPrivilege::Dismiss);
-  const ClanMember& member = ManagedMember(state, name);
-  Check(!EqualsNoCase(member.name, state.World().Player()->name),
+ClanReview ClanManagementRequests::Expel(const Store& store, std::string_view name) {
+  CheckPermission(store, ClanPrivilege::Dismiss);
+  const ClanMember& member = ManagedMember(store, name);
+  Check(!EqualsNoCase(member.name, store.World().Player()->name),
         L::N("Нельзя исключить себя. Используй выход из клана."));
   return {.kind = ClanMutation::Expel,
           .description = L::F("Исключить «{0}» из клана? Участник потеряет членство; возможны ограничения вступления и "
@@ -86,16 +86,16 @@ ClanReview ClanManagementRequests::Expel(const State& state, std::string_view na
                               member.name),
           .name = member.name,
           .targetId = member.objectId,
-          .epoch = state.Epoch()};
+          .epoch = store.Epoch()};
 }
 
-ClanReview ClanManagementRequests::MemberRank(const State& state, std::string_view name, std::int32_t rank) {
-  CheckPermission(state, ClanPrivilege::ManageRanks);
-  const ClanMember& member = ManagedMember(state, name);
-  Check(state.MemberIsCurrent() && EqualsNoCase(state.Member()->name, name) &&
-            state.Member()->unit != ClanUnitNumber::Academy && Between(rank, 1, State::Ranks),
+ClanReview ClanManagementRequests::MemberRank(const Store& store, std::string_view name, std::int32_t rank) {
+  CheckPermission(store, ClanPrivilege::ManageRanks);
+  const ClanMember& member = ManagedMember(store, name);
+  Check(store.MemberIsCurrent() && EqualsNoCase(store.Member()->name, name) &&
+            store.Member()->unit != ClanUnitNumber::Academy && Between(rank, 1, Store::Ranks),
         L::N("Сначала получи сведения об участнике. Ранг академии этим действием не меняется."));
-  const std::int32_t before = state.Member()->rank;
+  const std::int32_t before = store.Member()->rank;
   Check(rank != before, L::N("Ранг не изменился."));
   return {.kind = ClanMutation::MemberRank,
           .description = L::F("Изменить ранг «{0}»: {1} → {2}? Изменятся права участника.", member.name, before, rank),
@@ -103,18 +103,18 @@ ClanReview ClanManagementRequests::MemberRank(const State& state, std::string_vi
           .targetId = member.objectId,
           .rank = rank,
           .before = before,
-          .epoch = state.Epoch()};
+          .epoch = store.Epoch()};
 }
 
-ClanReview ClanManagementRequests::RankPrivileges(const State& state, std::int32_t rank, std::int32_t privileges) {
-  state.Require();
-  Check(state.Leads(), L::N("Права рангов меняет только лидер клана."));
-  const auto known = state.RankPrivileges().find(rank);
-  Check(known != state.RankPrivileges().end(), L::N("Сначала получи права ранга от сервера."));
+ClanReview ClanManagementRequests::RankPrivileges(const Store& store, std::int32_t rank, std::int32_t privileges) {
+  store.Require();
+  Check(store.Leads(), L::N("Права рангов меняет только лидер клана."));
+  const auto known = store.RankPrivileges().find(rank);
+  Check(known != store.RankPrivileges().end(), L::N("Сначала получи права ранга от сервера."));
   const std::int32_t before = known->second;
   Check(((privileges | before) & ClanPrivilege::Unsupported) == 0,
         L::N("Есть неподдерживаемые права; изменение недоступно."));
-  Check(rank != State::AcademyRank || (privileges & ~AcademyPrivileges) == 0,
+  Check(rank != Store::AcademyRank || (privileges & ~AcademyPrivileges) == 0,
         L::N("Для академии доступны только разрешённые сервером права."));
   Check(privileges != before, L::N("Права не изменились."));
   return {.kind = ClanMutation::RankPrivileges,
@@ -122,27 +122,27 @@ ClanReview ClanManagementRequests::RankPrivileges(const State& state, std::int32
           .rank = rank,
           .before = before,
           .privileges = privileges,
-          .epoch = state.Epoch()};
+          .epoch = store.Epoch()};
 }
 
-Bytes ClanManagementRequests::Confirm(const State& state, const ClanReview& review) {
-  state.Require();
-  Check(review.epoch == state.Epoch(), L::N("Сведения клана изменились. Проверь действие заново."));
+Bytes ClanManagementRequests::Confirm(const Store& store, const ClanReview& review) {
+  store.Require();
+  Check(review.epoch == store.Epoch(), L::N("Сведения клана изменились. Проверь действие заново."));
   switch (review.kind) {
     case ClanMutation::Invite:
-      Check(Invite(state, review.targetId, review.unit).name == review.name, L::N("Цель приглашения изменилась."));
+      Check(Invite(store, review.targetId, review.unit).name == review.name, L::N("Цель приглашения изменилась."));
       return BeginRequest(ClanRequest::Invite).D(review.targetId).D(review.unit).Bytes();
-    case ClanMutation::Leave: Leave(state); return BeginRequest(ClanRequest::Leave).Bytes();
+    case ClanMutation::Leave: Leave(store); return BeginRequest(ClanRequest::Leave).Bytes();
     case ClanMutation::Expel:
-      Check(SamePerson(Expel(state, review.name), review), L::N("Участник изменился."));
+      Check(SamePerson(Expel(store, review.name), review), L::N("Участник изменился."));
       return BeginRequest(ClanRequest::Expel).S(review.name).Bytes();
     case ClanMutation::MemberRank: {
-      const ClanReview now = MemberRank(state, review.name, review.rank);
+      const ClanReview now = MemberRank(store, review.name, review.rank);
       Check(now.before == review.before && SamePerson(now, review), L::N("Участник или его ранг изменились."));
       return BeginRequest(ClanRequest::MemberRank).S(review.name).D(review.rank).Bytes();
     }
     case ClanMutation::RankPrivileges:
-      Check(RankPrivileges(state, review.rank, review.privileges).before == review.before,
+      Check(RankPrivileges(store, review.rank, review.privileges).before == review.before,
             L::N("Права ранга изменились."));
       return BeginRequest(ClanRequest::RankPrivileges).D(review.rank).D(ChangePrivileges).D(review.privileges).Bytes();
   }

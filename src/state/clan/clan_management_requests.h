@@ -38,13 +38,13 @@ struct ClanManagementRequests {
 
   static Bytes Query(const ClanQuery& query);
 
-  static ClanReview Invite(const ClanManagementStore& state, std::int32_t targetId, std::int32_t unit);
-  static ClanReview Leave(const ClanManagementStore& state);
-  static ClanReview Expel(const ClanManagementStore& state, std::string_view name);
-  static ClanReview MemberRank(const ClanManagementStore& state, std::string_view name, std::int32_t rank);
-  static ClanReview RankPrivileges(const ClanManagementStore& state, std::int32_t rank, std::int32_t privileges);
+  static ClanReview Invite(const ClanManagementStore& store, std::int32_t targetId, std::int32_t unit);
+  static ClanReview Leave(const ClanManagementStore& store);
+  static ClanReview Expel(const ClanManagementStore& store, std::string_view name);
+  static ClanReview MemberRank(const ClanManagementStore& store, std::string_view name, std::int32_t rank);
+  static ClanReview RankPrivileges(const ClanManagementStore& store, std::int32_t rank, std::int32_t privileges);
   // Repeats the review with the current state, and builds its request only if the review is still the same.
-  static Bytes Confirm(const ClanManagementStore& state, const ClanReview& review);
+  static Bytes Confirm(const ClanManagementStore& store, const ClanReview& review);
 };
 
 }  // namespace orvessa

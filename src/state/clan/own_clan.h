@@ -10,8 +10,8 @@ namespace orvessa {
 using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<Clan>>;  // by type
 using PledgeInfoMap = OrderedMap<std::int64_t, PledgeInfo>;    // by key, the oldest first
 
-// The clan side of SocialStore: the player's clan, and the clans that were looked up. Readers are expected right
-// after the opcode. A DataError leaves everything unchanged.
+// The clan side of SocialStore: the player's clan, and the clans that were looked up. Readers are expected right after
+// the opcode. A DataError leaves everything unchanged.
 class OwnClan {
  public:
   static constexpr int MaximumUnits = 32, MaximumMembers = 1500, MaximumPledgeLookups = 128;

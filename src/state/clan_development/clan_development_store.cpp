@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-using State = ClanDevelopmentStore;
+using Store = ClanDevelopmentStore;
 using Opcode = ClanDevelopmentOpcode;
 
 constexpr int Opcodes[] = {
@@ -40,7 +40,7 @@ ClanShopProduct ReadProduct(WireReader& reader) {
 
 ClanContributor ReadContributor(WireReader& reader) {
   ClanContributor row{.rank = reader.D()};
-  row.name = TrimEnd(reader.S(State::MaximumName));
+  row.name = TrimEnd(reader.S(Store::MaximumName));
   reader.D();
   row.current = reader.D();
   row.total = reader.D();
@@ -49,8 +49,8 @@ ClanContributor ReadContributor(WireReader& reader) {
 
 ClanEnemy ReadEnemy(WireReader& reader) {
   ClanEnemy enemy{.rank = reader.D(), .clanId = reader.D()};
-  enemy.name = reader.SS(State::MaximumName);
-  enemy.leader = reader.SS(State::MaximumName);
+  enemy.name = reader.SS(Store::MaximumName);
+  enemy.leader = reader.SS(Store::MaximumName);
   reader.D();
   return enemy;
 }
@@ -58,9 +58,9 @@ ClanEnemy ReadEnemy(WireReader& reader) {
 ClanRankingRow ReadRankingRow(WireReader& reader) {
   ClanRankingRow row{.rank = reader.D()};
   reader.D();
-  row.name = reader.SS(State::MaximumName);
+  row.name = reader.SS(Store::MaximumName);
   row.level = reader.D();
-  row.leader = reader.SS(State::MaximumName);
+  row.leader = reader.SS(Store::MaximumName);
   reader.D();
   row.members = reader.D();
   row.points = reader.D();
@@ -68,7 +68,7 @@ ClanRankingRow ReadRankingRow(WireReader& reader) {
 }
 
 ClanNotice ReadNotice(WireReader& reader) {
-  ClanNotice notice{.text = reader.SS(State::MaximumText)};
+  ClanNotice notice{.text = reader.SS(Store::MaximumText)};
   notice.enabled = reader.C() != 0;
   reader.End();
   return notice;
@@ -84,7 +84,7 @@ ClanContribution ReadContribution(WireReader& reader) {
 
 ClanMasteries ReadMasteries(WireReader& reader) {
   ClanMasteries masteries{.used = reader.D(), .total = reader.D()};
-  for (int left = reader.Count(State::MaximumRows); left > 0; --left) {
+  for (int left = reader.Count(Store::MaximumRows); left > 0; --left) {
     const std::int32_t id = reader.D();
     reader.D();
     masteries.states[id] = reader.C();
@@ -95,7 +95,7 @@ ClanMasteries ReadMasteries(WireReader& reader) {
 
 // Missions that the packet leaves out keep their progress.
 void MergeMissions(WireReader& reader, std::map<std::int32_t, ClanMissionProgress>& missions) {
-  for (int left = reader.Count(State::MaximumRows); left > 0; --left) {
+  for (int left = reader.Count(Store::MaximumRows); left > 0; --left) {
     const std::int32_t id = reader.D(), progress = reader.D();
     RequireRoom(missions, id);
     missions[id] = {progress, reader.C()};
@@ -108,7 +108,7 @@ void Read(ByteSpan packet, double now, ClanDevelopmentRecords& records) {
   switch (PacketKey(packet)) {
     case Opcode::ContributionRank: {
       reader.C();
-      const int count = reader.Count(State::MaximumRows);
+      const int count = reader.Count(Store::MaximumRows);
       records.contributors = ReadRows(reader, count, [&] { return ReadContributor(reader); });
       return;
     }
@@ -148,7 +148,7 @@ void Read(ByteSpan packet, double now, ClanDevelopmentRecords& records) {
       return;
     }
     case Opcode::Enemies: {
-      const int count = reader.Count(State::MaximumRows);
+      const int count = reader.Count(Store::MaximumRows);
       records.enemies = ReadRows(reader, count, [&] { return ReadEnemy(reader); });
       return;
     }
@@ -161,7 +161,7 @@ void Read(ByteSpan packet, double now, ClanDevelopmentRecords& records) {
     case Opcode::RankingList: {
       reader.C();
       reader.D();
-      const int count = reader.Count(State::MaximumRows);
+      const int count = reader.Count(Store::MaximumRows);
       records.ranking = ReadRows(reader, count, [&] { return ReadRankingRow(reader); });
       return;
     }

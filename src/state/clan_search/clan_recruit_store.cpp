@@ -8,9 +8,9 @@
 namespace orvessa {
 namespace {
 
-using State = ClanRecruitStore;
+using Store = ClanRecruitStore;
 
-std::string Text(WireReader& reader) { return reader.S(State::MaximumText); }
+std::string Text(WireReader& reader) { return reader.S(Store::MaximumText); }
 
 template <class T>
 const T* FindIn(const std::map<std::int32_t, T>& all, std::int32_t id) {
@@ -22,7 +22,7 @@ ClanRecruitInfo ReadInfo(WireReader& reader) {
   ClanRecruitInfo info{.clanName = Text(reader), .leaderName = Text(reader)};
   info.level = reader.D();
   info.members = reader.D();
-  for (int left = reader.Count(State::MaximumSubPledges); left > 0; --left) {
+  for (int left = reader.Count(Store::MaximumSubPledges); left > 0; --left) {
     const std::int32_t id = reader.D();
     info.subPledges.emplace_back(id, Text(reader));
   }
@@ -31,7 +31,7 @@ ClanRecruitInfo ReadInfo(WireReader& reader) {
 }
 
 std::vector<ClanRecruitPlayer> ReadPlayers(WireReader& reader, bool withKarma) {
-  std::vector<ClanRecruitPlayer> players(reader.Count(State::MaximumListRows));
+  std::vector<ClanRecruitPlayer> players(reader.Count(Store::MaximumListRows));
   for (ClanRecruitPlayer& player : players) {
     player.playerId = reader.D();
     player.name = Text(reader);

@@ -18,7 +18,7 @@ struct ItemEnchantRequest {
 struct ItemEnchantRequests {
   static Bytes Target(std::int32_t objectId) { return Item(ItemEnchantRequest::Target, objectId); }
   // Throws InvalidOperationError, with a message for the player, for an item that the server has not checked.
-  static Bytes Enchant(const ItemEnchantStore& state);
+  static Bytes Enchant(const ItemEnchantStore& store);
   static Bytes Cancel() { return BeginRequest(ItemEnchantRequest::Cancel).Bytes(); }
   // `targetObjectId` is 0 when there is no target.
   static Bytes Scroll(std::int32_t scrollObjectId, std::int32_t targetObjectId) {

@@ -32,10 +32,10 @@ ItemEnchantResult ReadResult(WireReader& reader) {
 
 }  // namespace
 
-Bytes ItemEnchantRequests::Enchant(const ItemEnchantStore& state) {
-  const bool allowed = state.CanEnchant() || state.Pending() == ItemEnchantPending::Attempt;
-  if (!allowed || !state.TargetReady()) throw InvalidOperationError(L::T("Дождитесь проверки предмета сервером"));
-  return Item(ItemEnchantRequest::Enchant, state.AcceptedObjectId());
+Bytes ItemEnchantRequests::Enchant(const ItemEnchantStore& store) {
+  const bool allowed = store.CanEnchant() || store.Pending() == ItemEnchantPending::Attempt;
+  if (!allowed || !store.TargetReady()) throw InvalidOperationError(L::T("Дождитесь проверки предмета сервером"));
+  return Item(ItemEnchantRequest::Enchant, store.AcceptedObjectId());
 }
 
 bool ItemEnchantStore::Apply(ByteSpan packet) {

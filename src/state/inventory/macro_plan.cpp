@@ -37,8 +37,8 @@ bool IsCell(std::int64_t page, std::int64_t position) {
 // Turns a macro's lines into steps, and follows the target from one line to the next.
 class Compiler {
  public:
-  Compiler(const InventorySkillsStore& state, const MacroSurroundings& surroundings)
-      : state(state), surroundings(surroundings), target(surroundings.selectedTarget) {}
+  Compiler(const InventorySkillsStore& store, const MacroSurroundings& surroundings)
+      : store(store), surroundings(surroundings), target(surroundings.selectedTarget) {}
 
   MacroStep Line(const MacroCommand& command) {
     switch (command.type) {
@@ -54,24 +54,24 @@ class Compiler {
 
  private:
   MacroStep Skill(std::int32_t id) const {
-    const KnownSkill* skill = state.FindSkill(id);
+    const KnownSkill* skill = store.FindSkill(id);
     if (!skill || !skill->IsUsable()) Refuse(Concat(L::T("Активный изученный навык недоступен: "), id));
     return {MacroOperation::Skill, id};
   }
 
   MacroStep Action(std::int32_t id) const {
-    if (!state.IsBasicActionAvailable(id)) Refuse(Concat(L::T("Действие не передано сервером: "), id));
+    if (!store.IsBasicActionAvailable(id)) Refuse(Concat(L::T("Действие не передано сервером: "), id));
     return {MacroOperation::Action, id};
   }
 
   MacroStep Item(std::int32_t objectId) const {
-    const InventoryItem* item = state.FindItem(objectId);
+    const InventoryItem* item = store.FindItem(objectId);
     if (!item || item->count <= 0) Refuse(L::T("Предмет из ячейки недоступен"));
     return {MacroOperation::Item, objectId};
   }
 
   MacroStep Shortcut(int page, int position) const {
-    const KnownShortcut* shortcut = state.FindShortcut(page * KnownShortcut::PageSize + position);
+    const KnownShortcut* shortcut = store.FindShortcut(page * KnownShortcut::PageSize + position);
     if (!shortcut || !shortcut->enabled) Refuse(L::T("Ячейка панели пуста или недоступна"));
     if (shortcut->kind == ShortcutKind::Item) return Item(shortcut->id);
     if (shortcut->kind == ShortcutKind::Skill) return Skill(shortcut->id);
@@ -148,7 +148,7 @@ class Compiler {
   MacroStep UseSkill(std::string_view argument) const {
     if (const auto id = ParseDigits<std::int32_t>(argument)) return Skill(*id);
     std::int32_t found = 0;
-    for (const auto& [id, skill] : *state.Skills()) {
+    for (const auto& [id, skill] : *store.Skills()) {
       // A skill whose name is not known yet has an empty name, which must not match a line without a name.
       if (argument.empty() || !surroundings.skillName || !EqualsNoCase(surroundings.skillName(id), argument)) continue;
       if (found) Refuse(L::T("Имя навыка неоднозначно; используйте ID"));
@@ -158,19 +158,19 @@ class Compiler {
     return Skill(found);
   }
 
-  const InventorySkillsStore& state;
+  const InventorySkillsStore& store;
   const MacroSurroundings& surroundings;
   std::int32_t target;
 };
 
 }  // namespace
 
-std::vector<MacroStep> MacroPlan::Compile(const GameMacro& macro, const InventorySkillsStore& state,
+std::vector<MacroStep> MacroPlan::Compile(const GameMacro& macro, const InventorySkillsStore& store,
                                           const MacroSurroundings& surroundings) {
   if (!Between(macro.commands.size(), 1, GameMacro::MaximumCommands)) {
     Refuse(L::T("Макрос должен содержать от 1 до 20 строк"));
   }
-  Compiler compiler(state, surroundings);
+  Compiler compiler(store, surroundings);
   std::vector<MacroStep> steps;
   for (const MacroCommand& command : macro.commands) {
     try {

@@ -34,7 +34,7 @@ struct MacroSurroundings {
 
 struct MacroPlan {
   // Checks every line against what is known now. Throws an ArgumentError whose message is for the player.
-  static std::vector<MacroStep> Compile(const GameMacro& macro, const InventorySkillsStore& state,
+  static std::vector<MacroStep> Compile(const GameMacro& macro, const InventorySkillsStore& store,
                                         const MacroSurroundings& surroundings = {});
 };
 

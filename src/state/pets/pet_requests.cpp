@@ -14,14 +14,14 @@ void RequireState(bool holds, const char* message) {
   if (!holds) throw InvalidOperationError(message);
 }
 
-const PetInfo& Owned(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
-  RequireState(state.IsCurrent(ownerId, epoch), "Pet owner or session changed");
-  return *state.Info();
+const PetInfo& Owned(const PetStore& store, std::int32_t ownerId, std::int64_t epoch) {
+  RequireState(store.IsCurrent(ownerId, epoch), "Pet owner or session changed");
+  return *store.Info();
 }
 
-const PetInfo& OwnedWithInventory(const PetStore& state, std::int32_t ownerId, std::int64_t epoch) {
-  const PetInfo& info = Owned(state, ownerId, epoch);
-  RequireState(info.IsPet() && state.InventoryKnown(), "Pet inventory has not been received");
+const PetInfo& OwnedWithInventory(const PetStore& store, std::int32_t ownerId, std::int64_t epoch) {
+  const PetInfo& info = Owned(store, ownerId, epoch);
+  RequireState(info.IsPet() && store.InventoryKnown(), "Pet inventory has not been received");
   return info;
 }
 
@@ -34,29 +34,29 @@ void RequireItem(const ItemMap& items, std::int32_t objectId, std::int64_t count
 
 }  // namespace
 
-Bytes PetRequests::Use(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
-  RequireAlive(OwnedWithInventory(state, ownerId, epoch));
-  RequireItem(*state.Items(), objectId, 1);
+Bytes PetRequests::Use(const PetStore& store, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
+  RequireAlive(OwnedWithInventory(store, ownerId, epoch));
+  RequireItem(*store.Items(), objectId, 1);
   return BeginRequest(PetRequestOpcode::UsePetItem).D(objectId).Bytes();
 }
 
-Bytes PetRequests::Give(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+Bytes PetRequests::Give(const PetStore& store, std::int32_t ownerId, std::int64_t epoch,
                         const InventorySkillsStore& inventory, std::int32_t objectId, std::int64_t count) {
-  RequireAlive(OwnedWithInventory(state, ownerId, epoch));
+  RequireAlive(OwnedWithInventory(store, ownerId, epoch));
   RequireState(inventory.EquipmentOwner() == ownerId, "Player inventory owner has not been confirmed");
   RequireItem(*inventory.Items(), objectId, count);
   return BeginRequest(PetRequestOpcode::GivePetItem).D(objectId).Q(count).Bytes();
 }
 
-Bytes PetRequests::Take(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
+Bytes PetRequests::Take(const PetStore& store, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
                         std::int64_t count) {
-  OwnedWithInventory(state, ownerId, epoch);
-  RequireItem(*state.Items(), objectId, count);
+  OwnedWithInventory(store, ownerId, epoch);
+  RequireItem(*store.Items(), objectId, count);
   return BeginRequest(PetRequestOpcode::TakePetItem).D(objectId).Q(count).D(0).Bytes();
 }
 
-Bytes PetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name) {
-  const PetInfo& info = Owned(state, ownerId, epoch);
+Bytes PetRequests::Name(const PetStore& store, std::int32_t ownerId, std::int64_t epoch, std::string_view name) {
+  const PetInfo& info = Owned(store, ownerId, epoch);
   if (!info.IsPet() || !info.name.empty() || !Between(Length16(name), 1, MaximumNameLength) ||
       name.find('\0') != std::string_view::npos) {
     throw ArgumentError("Only an unnamed pet can receive a name of 1..16 characters", "name");
@@ -64,9 +64,9 @@ Bytes PetRequests::Name(const PetStore& state, std::int32_t ownerId, std::int64_
   return BeginRequest(PetRequestOpcode::NamePet).S(name).Bytes();
 }
 
-Bytes PetRequests::Command(const PetStore& state, std::int32_t ownerId, std::int64_t epoch,
+Bytes PetRequests::Command(const PetStore& store, std::int32_t ownerId, std::int64_t epoch,
                            const InventorySkillsStore& actions, PetCommand command, bool control) {
-  const PetInfo& info = Owned(state, ownerId, epoch);
+  const PetInfo& info = Owned(store, ownerId, epoch);
   RequireAlive(info);
   const std::int32_t id = CommandId(info, command);
   RequireState(actions.IsBasicActionAvailable(id), "Pet action was not advertised by server");

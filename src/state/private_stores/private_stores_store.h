@@ -52,7 +52,7 @@ class PrivateStoresStore {
   // Returns whether the packet was about stores. A DataError leaves the state unchanged. The signs of stores have to
   // reach WorldState as well, which keeps the titles of all actors.
   bool Apply(ByteSpan packet);
-  // Observes packets that belong to other stores: the limits of storage, and what the own character does.
+  // Observes packets that other parts of the game state own: the limits of storage, and what the own character does.
   void ObserveShared(ByteSpan packet);
   // `self` is the character who keeps the own store. Throws RangeError for an invalid id.
   void Show(std::int32_t self);

@@ -7,12 +7,12 @@
 namespace orvessa {
 namespace {
 
-using State = ResidenceStore;
+using Store = ResidenceStore;
 
 constexpr int Opcodes[] = {ResidenceOpcode::SiegeInfo, ResidenceOpcode::AttackerList, ResidenceOpcode::DefenderList,
                            ResidenceOpcode::Castles,   ResidenceOpcode::Fortresses,   ResidenceOpcode::Halls};
 
-std::string Name(WireReader& reader) { return reader.S(State::MaximumName); }
+std::string Name(WireReader& reader) { return reader.S(Store::MaximumName); }
 
 const SiegeClanList* FindList(const std::map<std::int32_t, SiegeClanList>& lists, std::int32_t id) {
   const auto found = lists.find(id);
@@ -27,7 +27,7 @@ const T* FindIn(const std::optional<std::vector<T>>& all, std::int32_t id) {
 }
 
 std::vector<ResidenceCastleInfo> ReadCastles(WireReader& reader) {
-  std::vector<ResidenceCastleInfo> castles(reader.Count(State::MaximumResidences));
+  std::vector<ResidenceCastleInfo> castles(reader.Count(Store::MaximumResidences));
   for (ResidenceCastleInfo& castle : castles) {
     castle.id = reader.D();
     castle.ownerClan = Name(reader);
@@ -41,7 +41,7 @@ std::vector<ResidenceCastleInfo> ReadCastles(WireReader& reader) {
 }
 
 std::vector<ResidenceHallInfo> ReadHalls(WireReader& reader) {
-  std::vector<ResidenceHallInfo> halls(reader.Count(State::MaximumResidences));
+  std::vector<ResidenceHallInfo> halls(reader.Count(Store::MaximumResidences));
   for (ResidenceHallInfo& hall : halls) {
     hall.id = reader.D();
     hall.ownerClan = Name(reader);
@@ -62,14 +62,14 @@ SiegeInfoSnapshot ReadInfo(WireReader& reader) {
   info.allyName = Name(reader);
   reader.D();  // the server's time
   info.siegeDate = reader.D();
-  for (int left = reader.Count(State::MaximumTimeChoices); left > 0; --left) info.timeChoices.push_back(reader.D());
+  for (int left = reader.Count(Store::MaximumTimeChoices); left > 0; --left) info.timeChoices.push_back(reader.D());
   reader.End();
   return info;
 }
 
 // Reads how many fortresses the server has. When there are any, the rest of the packet is not read.
 int ReadFortressCount(WireReader& reader) {
-  const int count = reader.Count(State::MaximumResidences);
+  const int count = reader.Count(Store::MaximumResidences);
   if (count == 0) reader.End();
   return count;
 }

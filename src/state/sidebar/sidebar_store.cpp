@@ -14,10 +14,10 @@ bool SidebarStore::Apply(ByteSpan packet) {
     WireReader fields = BodyOf(packet);
     return (this->*reader)(opcode, fields);
   };
-  using State = SidebarStore;
-  if (!read(&State::ReadShop) && !read(&State::ReadRanking) && !read(&State::ReadCollections) &&
-      !read(&State::ReadActivities) && !read(&State::ReadCraft) && !read(&State::ReadSubjugation) &&
-      !read(&State::ReadStoreSearch))
+  using Store = SidebarStore;
+  if (!read(&Store::ReadShop) && !read(&Store::ReadRanking) && !read(&Store::ReadCollections) &&
+      !read(&Store::ReadActivities) && !read(&Store::ReadCraft) && !read(&Store::ReadSubjugation) &&
+      !read(&Store::ReadStoreSearch))
     return false;
   lastOpcode = opcode;
   ++revision;

@@ -10,9 +10,9 @@ struct TryOnRequest {
 };
 
 struct MerchantPreviewRequests {
-  static Bytes Preview(const MerchantPreviewStore& state, MerchantPreviewStore::Selection selected) {
-    state.RequireSelection(selected);
-    WireWriter writer = BeginRequest(TryOnRequest::Preview).D(0).D(state.ListId()).D(int(selected.size()));
+  static Bytes Preview(const MerchantPreviewStore& store, MerchantPreviewStore::Selection selected) {
+    store.RequireSelection(selected);
+    WireWriter writer = BeginRequest(TryOnRequest::Preview).D(0).D(store.ListId()).D(int(selected.size()));
     for (const std::int32_t itemId : selected) writer.D(itemId);
     return writer.Bytes();
   }

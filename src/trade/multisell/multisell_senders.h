@@ -5,9 +5,9 @@
 
 namespace orvessa::senders {
 
-inline Task<bool> ChooseMultiSell(GameSession& session, const MultiSellStore& state, std::int32_t entryId,
+inline Task<bool> ChooseMultiSell(GameSession& session, const MultiSellStore& store, std::int32_t entryId,
                                   std::int64_t amount) {
-  return session.SendWorld(state.Choose(entryId, amount));
+  return session.SendWorld(store.Choose(entryId, amount));
 }
 
 }  // namespace orvessa::senders

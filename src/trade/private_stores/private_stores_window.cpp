@@ -130,7 +130,7 @@ Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   if (failure) store.FailOperation(generation, *failure);
 }
 
-// ---- What the store says
+// ---- What the server reports
 
 bool PrivateStoresWindow::Apply(const WorldPacket& packet) {
   const std::int32_t player = Stores().world.PlayerId();

@@ -61,7 +61,7 @@ class PrivateStoresWindow final : public GameWindow {
   std::shared_ptr<PrivateStoreQuote> PreparePrivateStoreConfirmation();
   Task<> ConfirmPrivateStore();
 
-  // ---- What the store says
+  // ---- What the server reports
   void TakeNewList();
   void PrivateStoreListChanged();
   const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }

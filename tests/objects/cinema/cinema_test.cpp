@@ -34,7 +34,7 @@ class Film : public EngineFixture {
 
   // Applies a frame of the broadcast, which the server sends once a second.
   void Broadcast(const std::string& name, std::int64_t positionMs, std::string status = "playing") {
-    ASSERT_TRUE(state.Accept(
+    ASSERT_TRUE(store.Accept(
         {"session", "track", server.Origin() + name, std::move(status), ++revision, positionMs, 10'000, 1000},
         clock.Now(), 0));
   }
@@ -46,9 +46,9 @@ class Film : public EngineFixture {
   support::HttpServer server{[this](HttpExchange& exchange) { Answer(exchange); }, support::HttpServer::Security::Tls};
   const std::shared_ptr<HttpTransport> network = MakeHttpTransport(server.ClientOptions());
   ManualClock clock;
-  CinemaStore state;
+  CinemaStore store;
   std::int64_t revision = 0;
-  DunmarCinemaPlayback playback{state, clock, network};
+  DunmarCinemaPlayback playback{store, clock, network};
 };
 
 constexpr const char* Unavailable = "Видео недоступно. Повторяем подключение…";

@@ -192,7 +192,7 @@ TEST_F(Things, ASwordIsBakedOnceAndLaidFlatAtASizeThatCanBeSeen) {
 
 // ---- Fishing
 
-TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
+TEST(FishingStore, FollowsAnAttemptAndRefusesWhatIsWrong) {
   using enum FishingMotion;
   ManualClock clock;
   FishingStore store(clock);

@@ -34,8 +34,8 @@ std::string Category(std::string id, std::string favorites, std::string collecti
 const std::string Ab = "0200 41006200", Hero = Ab + "0000" + Zeros(10 * 4) + "05000000";
 
 struct SidebarPackets : testing::Test {
-  void Take(const std::string& hex) { ASSERT_TRUE(state.Apply(FromHex(hex))) << hex; }
-  SidebarStore state;
+  void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
+  SidebarStore store;
 };
 
 TEST(SidebarRequests, AreTheseBytes) {
@@ -223,7 +223,7 @@ TEST_F(SidebarPackets, ReadsEachPacketAndSurvivesItsDamage) {
   std::vector<Bytes> valid;
   for (const auto& [hex, holds] : packets) {
     Take(hex);
-    EXPECT_TRUE(holds(state)) << hex;
+    EXPECT_TRUE(holds(store)) << hex;
     valid.push_back(FromHex(hex));
   }
   ExpectSurvivesDamage(SidebarStore(), valid);
@@ -249,22 +249,22 @@ TEST_F(SidebarPackets, RefusesWhatBreaksARule) {
       {"fe4502 ffffffff 00000000 00", "Negative sidebar value"},
       {"feb602 ffffffffffffffff", "Negative sidebar amount"},
       {"fe9802 0700 02", "Invalid sidebar flag"}};
-  for (const auto& [hex, message] : cases) EXPECT_EQ(RefusalOf(state, hex), message) << hex;
+  for (const auto& [hex, message] : cases) EXPECT_EQ(RefusalOf(store, hex), message) << hex;
 }
 
 TEST_F(SidebarPackets, APagedListIsWholeOrNotThere) {
   Take(ShopPage("0102", "07000000"));
-  EXPECT_THAT(state.products, IsEmpty());
-  EXPECT_EQ(RefusalOf(state, ShopPage("0202", "08000000", "64")), "Mixed shop pages");
+  EXPECT_THAT(store.products, IsEmpty());
+  EXPECT_EQ(RefusalOf(store, ShopPage("0202", "08000000", "64")), "Mixed shop pages");
   Take(ShopPage("0202", "08000000"));
-  EXPECT_THAT(state.products, SizeIs(2));
-  EXPECT_EQ(state.shopRevision, 1);
+  EXPECT_THAT(store.products, SizeIs(2));
+  EXPECT_EQ(store.shopRevision, 1);
 
   Take(ShopPage("0103", "07000000"));
-  for (const char* pages : {"0303", "0203"}) EXPECT_THROW(state.Apply(FromHex(ShopPage(pages, "08000000"))), DataError);
+  for (const char* pages : {"0303", "0203"}) EXPECT_THROW(store.Apply(FromHex(ShopPage(pages, "08000000"))), DataError);
   Take(ShopPage("0102", "07000000"));
-  EXPECT_EQ(RefusalOf(state, ShopPage("0202", "07000000")), "Duplicate shop product");
-  EXPECT_THAT(state.products, SizeIs(2));
+  EXPECT_EQ(RefusalOf(store, ShopPage("0202", "07000000")), "Duplicate shop product");
+  EXPECT_THAT(store.products, SizeIs(2));
 }
 
 TEST_F(SidebarPackets, ARefusedPurchaseAndOneOfAnotherShopLeaveTheGoodsAlone) {
@@ -272,8 +272,8 @@ TEST_F(SidebarPackets, ARefusedPurchaseAndOneOfAnotherShopLeaveTheGoodsAlone) {
   const std::string rest = "07000000 00000000 01000000";
   for (const char* result : {"fe0702 01 03", "fe0702 00 64"}) {
     Take(result + rest);
-    EXPECT_EQ(state.products[0].remaining, 3);
-    EXPECT_EQ(state.shopRevision, 1);
+    EXPECT_EQ(store.products[0].remaining, 3);
+    EXPECT_EQ(store.shopRevision, 1);
   }
 }
 
@@ -281,30 +281,30 @@ TEST_F(SidebarPackets, AFavouriteLastsAsLongAsSomeCategoryListsIt) {
   Take(Category("02", "01000000 0900"));
   Take(Category("03", "01000000 0900", "0800"));
   Take(Category("02", "00000000"));
-  EXPECT_TRUE(state.CollectionFavorite(9) && state.CollectionClaimed(7));
+  EXPECT_TRUE(store.CollectionFavorite(9) && store.CollectionClaimed(7));
   Take(Category("03", "00000000", "0800"));
-  EXPECT_FALSE(state.CollectionFavorite(9));
+  EXPECT_FALSE(store.CollectionFavorite(9));
 }
 
 TEST_F(SidebarPackets, ANewCategoryReplacesWhatWasRegisteredMeanwhile) {
   const std::string registration = "fe9602 0700 01 00 0c00 01 2a230000 00 00 00 01000000";
   Take(registration);
   Take(Category("02", "00000000"));
-  EXPECT_EQ(state.Collection(7)->items.at(0).itemId, 9001);
+  EXPECT_EQ(store.Collection(7)->items.at(0).itemId, 9001);
   Take(registration);
-  EXPECT_THAT(state.Collection(7)->items, SizeIs(1));
-  EXPECT_EQ(state.Collection(7)->items[0].itemId, 9002);
+  EXPECT_THAT(store.Collection(7)->items, SizeIs(1));
+  EXPECT_EQ(store.Collection(7)->items[0].itemId, 9002);
 }
 
 TEST_F(SidebarPackets, AResetForgetsAllButItsCounts) {
   Take(ShopPage("0101", "07000000"));
   Take("fe4602 00");
-  const SidebarStore before = state;
-  state.Reset();
-  EXPECT_THAT(state.products, IsEmpty());
-  EXPECT_GT(state.shopRevision, before.shopRevision);
-  EXPECT_GT(state.craftRevision, before.craftRevision);
-  EXPECT_GT(state.storeRevision, before.storeRevision);
+  const SidebarStore before = store;
+  store.Reset();
+  EXPECT_THAT(store.products, IsEmpty());
+  EXPECT_GT(store.shopRevision, before.shopRevision);
+  EXPECT_GT(store.craftRevision, before.craftRevision);
+  EXPECT_GT(store.storeRevision, before.storeRevision);
 }
 
 }  // namespace

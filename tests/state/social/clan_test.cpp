@@ -46,12 +46,12 @@ struct ClanRights : testing::Test {
     me.clanId = Clan;
     me.clanMembershipKnown = true;
     me.clanAuthority = std::make_shared<const ClanAuthority>(Me, Clan, 0, privileges, leader);
-    state.Bind();
+    store.Bind();
   }
-  void Take(const std::string& hex) { ASSERT_TRUE(state.Apply(FromHex(hex))) << hex; }
+  void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
   void Ask(Query kind, std::string name = {}, int rank = 0) {
-    state.Cancel(state.Pending());
-    state.Begin(kind, name, rank, 0);
+    store.Cancel(store.Pending());
+    store.Begin(kind, name, rank, 0);
   }
   template <class F>
   static std::string Refused(F review) {
@@ -65,7 +65,7 @@ struct ClanRights : testing::Test {
 
   WorldState world;
   SocialStore social;
-  ClanManagementStore state{world, social};
+  ClanManagementStore store{world, social};
 };
 
 TEST_F(ClanRights, AnswersCountOnlyForTheQuestionThatIsOut) {
@@ -75,26 +75,26 @@ TEST_F(ClanRights, AnswersCountOnlyForTheQuestionThatIsOut) {
                                                      {Query::RankPower, "cc 06000000 00000000"}};
   for (const auto& [kind, hex] : questions) {
     Ask(kind, "Лада", 6);
-    EXPECT_EQ(Hex(state.QueryBytes(state.Pending())), Wire(hex));
+    EXPECT_EQ(Hex(store.QueryBytes(store.Pending())), Wire(hex));
   }
   Take("2a 05000000 00000000 02000000");
   Take("2a 06000000 01000000 02000000");
-  EXPECT_TRUE(state.Pending() && state.RankPrivileges().empty());
+  EXPECT_TRUE(store.Pending() && store.RankPrivileges().empty());
   Take("2a 06000000 00000000 02000000");
-  EXPECT_EQ(state.RankPrivileges().at(6), 2);
+  EXPECT_EQ(store.RankPrivileges().at(6), 2);
   Take(Details);
-  EXPECT_FALSE(state.Member());
+  EXPECT_FALSE(store.Member());
 
   Ask(Query::Member, "Лада");
-  EXPECT_FALSE(state.ObserveTimeout(14.9));
+  EXPECT_FALSE(store.ObserveTimeout(14.9));
   Take(Details);
-  EXPECT_EQ(*state.Member(), (ClanMemberDetails{0, 6, "Лада", "Смотрящая", "Фонарщики", ""}));
+  EXPECT_EQ(*store.Member(), (ClanMemberDetails{0, 6, "Лада", "Смотрящая", "Фонарщики", ""}));
   Ask(Query::Grades);
-  EXPECT_TRUE(state.ObserveTimeout(15) && !state.Pending());
+  EXPECT_TRUE(store.ObserveTimeout(15) && !store.Pending());
   Ask(Query::MemberPower, "Лада");
-  ExpectSurvivesDamage(state, {FromHex("fe 3e00 06000000 'Лада' 10000000")});
+  ExpectSurvivesDamage(store, {FromHex("fe 3e00 06000000 'Лада' 10000000")});
   Become(ClanPrivilege::All, false);
-  EXPECT_FALSE(state.Pending() || state.Member());
+  EXPECT_FALSE(store.Pending() || store.Member());
 }
 
 TEST_F(ClanRights, RefusesWhatCannotBe) {
@@ -109,48 +109,48 @@ TEST_F(ClanRights, RefusesWhatCannotBe) {
       {"fe 3d00 09000000" + rows + "08000000 02000000", "Clan grade row"},
       {"fe 3d00 09000000" + rows + "09000000 dd050000", "Clan grade row"},
       {"2a 06000000 02000000 00000000", "Clan rank query action"}};
-  for (const auto& [hex, rule] : cases) EXPECT_EQ(RefusalOf(state, hex), rule) << hex;
+  for (const auto& [hex, rule] : cases) EXPECT_EQ(RefusalOf(store, hex), rule) << hex;
 }
 
 TEST_F(ClanRights, WhatTheRightsDoNotAllowIsRefused) {
-  EXPECT_EQ(Refused([&] { Requests::RankPrivileges(state, 6, 2); }), "Права рангов меняет только лидер клана.");
-  EXPECT_EQ(Refused([&] { Requests::Expel(state, "Торвин"); }), "Это действие недоступно для лидера клана.");
-  EXPECT_EQ(Refused([&] { Requests::Expel(state, "я"); }), "Нельзя исключить себя. Используй выход из клана.");
-  EXPECT_EQ(Refused([&] { Requests::MemberRank(state, "Лада", 5); }),
+  EXPECT_EQ(Refused([&] { Requests::RankPrivileges(store, 6, 2); }), "Права рангов меняет только лидер клана.");
+  EXPECT_EQ(Refused([&] { Requests::Expel(store, "Торвин"); }), "Это действие недоступно для лидера клана.");
+  EXPECT_EQ(Refused([&] { Requests::Expel(store, "я"); }), "Нельзя исключить себя. Используй выход из клана.");
+  EXPECT_EQ(Refused([&] { Requests::MemberRank(store, "Лада", 5); }),
             "Сначала получи сведения об участнике. Ранг академии этим действием не меняется.");
   Become(0, false);
-  for (const auto& review : std::vector<std::function<void()>>{[&] { Requests::Invite(state, Guest, 0); },
-                                                               [&] { Requests::Expel(state, "Лада"); },
-                                                               [&] { Requests::MemberRank(state, "Лада", 5); }})
+  for (const auto& review : std::vector<std::function<void()>>{[&] { Requests::Invite(store, Guest, 0); },
+                                                               [&] { Requests::Expel(store, "Лада"); },
+                                                               [&] { Requests::MemberRank(store, "Лада", 5); }})
     EXPECT_EQ(Refused(review), "Нет права на это действие с кланом.");
 
   Become(0, true);
-  EXPECT_EQ(Refused([&] { Requests::Leave(state); }), "Лидер не может выйти из клана.");
+  EXPECT_EQ(Refused([&] { Requests::Leave(store); }), "Лидер не может выйти из клана.");
   Ask(Query::RankPower, {}, 9);
   Take("2a 09000000 00000000 00000000");
-  EXPECT_EQ(Refused([&] { Requests::RankPrivileges(state, 9, ClanPrivilege::War); }),
+  EXPECT_EQ(Refused([&] { Requests::RankPrivileges(store, 9, ClanPrivilege::War); }),
             "Для академии доступны только разрешённые сервером права.");
-  EXPECT_EQ(Hex(Requests::Confirm(state, Requests::RankPrivileges(state, 9, ClanPrivilege::HallEntry))),
+  EXPECT_EQ(Hex(Requests::Confirm(store, Requests::RankPrivileges(store, 9, ClanPrivilege::HallEntry))),
             Wire("cc 09000000 02000000 00040000"));
 }
 
 TEST_F(ClanRights, AChangeIsSentOnlyAsItWasReviewed) {
-  const ClanReview invite = Requests::Invite(state, Guest, 0), leave = Requests::Leave(state),
-                   expel = Requests::Expel(state, "Лада");
-  EXPECT_EQ(Hex(Requests::Confirm(state, invite)), Wire("26 c8000000 00000000"));
-  EXPECT_EQ(Hex(Requests::Confirm(state, leave)), "28");
-  EXPECT_EQ(Hex(Requests::Confirm(state, expel)), Wire("29 'Лада'"));
+  const ClanReview invite = Requests::Invite(store, Guest, 0), leave = Requests::Leave(store),
+                   expel = Requests::Expel(store, "Лада");
+  EXPECT_EQ(Hex(Requests::Confirm(store, invite)), Wire("26 c8000000 00000000"));
+  EXPECT_EQ(Hex(Requests::Confirm(store, leave)), "28");
+  EXPECT_EQ(Hex(Requests::Confirm(store, expel)), Wire("29 'Лада'"));
   Ask(Query::Member, "Лада");
   Take(Details);
-  const ClanReview promote = Requests::MemberRank(state, "Лада", 5);
-  EXPECT_EQ(Hex(Requests::Confirm(state, promote)), Wire("d0 1500 'Лада' 05000000"));
+  const ClanReview promote = Requests::MemberRank(store, "Лада", 5);
+  EXPECT_EQ(Hex(Requests::Confirm(store, promote)), Wire("d0 1500 'Лада' 05000000"));
 
   world.Entity(Guest).name = "Другая";
-  EXPECT_EQ(Refused([&] { Requests::Confirm(state, invite); }), "Цель приглашения изменилась.");
+  EXPECT_EQ(Refused([&] { Requests::Confirm(store, invite); }), "Цель приглашения изменилась.");
   ASSERT_TRUE(social.Apply(FromHex(Main)));  // she may have another rank in this roster
-  EXPECT_NE(Refused([&] { Requests::Confirm(state, promote); }), "allowed");
-  state.ResetData();
-  EXPECT_EQ(Refused([&] { Requests::Confirm(state, leave); }), "Сведения клана изменились. Проверь действие заново.");
+  EXPECT_NE(Refused([&] { Requests::Confirm(store, promote); }), "allowed");
+  store.ResetData();
+  EXPECT_EQ(Refused([&] { Requests::Confirm(store, leave); }), "Сведения клана изменились. Проверь действие заново.");
 }
 
 // ---- Wars and the alliance

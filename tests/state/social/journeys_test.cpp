@@ -60,11 +60,11 @@ TEST(TeleportFavorites, AreTheServersListWithoutRepetitions) {
 
 // ---- Raids
 
-struct RaidStateAt {
-  bool Apply(ByteSpan packet) { return state.Apply(packet, now); }
-  bool operator==(const RaidStateAt&) const = default;
+struct RaidStoreAt {
+  bool Apply(ByteSpan packet) { return store.Apply(packet, now); }
+  bool operator==(const RaidStoreAt&) const = default;
 
-  RaidStore state;
+  RaidStore store;
   double now = 100;
 };
 
@@ -72,11 +72,11 @@ const std::string Zone =
     "01000000 39000000 e803000000000000 01000000 05000000 14000000 28000000 100e0000 58020000 "
     "08070000 00000000 00000000 01";
 
-TEST(RaidState, ReadsZonesOfBothLengths) {
+TEST(RaidStore, ReadsZonesOfBothLengths) {
   for (const char* rest : {"00000000000000000000", "000000000000000000"}) {
-    RaidStateAt raids;
+    RaidStoreAt raids;
     ASSERT_TRUE(raids.Apply(FromHex("fe2a02 02000000" + Zone + rest + Zone + rest)));
-    EXPECT_EQ(raids.state.Zones().at(1), (TimedHuntingZone{.zoneId = 5,
+    EXPECT_EQ(raids.store.Zones().at(1), (TimedHuntingZone{.zoneId = 5,
                                                            .entryItemId = 57,
                                                            .minLevel = 20,
                                                            .maxLevel = 40,
@@ -90,28 +90,28 @@ TEST(RaidState, ReadsZonesOfBothLengths) {
   }
 }
 
-TEST(RaidState, CountsTheTimeInAZoneDownFromTheEntry) {
-  RaidStateAt raids;
+TEST(RaidStore, CountsTheTimeInAZoneDownFromTheEntry) {
+  RaidStoreAt raids;
   const std::tuple<const char*, double, int> cases[] = {
       {"58020000", 100, 541}, {"58020000", 110.9, 531}, {"58020000", 10000, 0}, {"1e000000", 100, 0}};
   for (const auto& [seconds, now, left] : cases) {
     ASSERT_TRUE(raids.Apply(FromHex(Concat("fe2b02 01 05000000 00000000", seconds))));
-    EXPECT_EQ(raids.state.ActiveRemaining(now), left);
+    EXPECT_EQ(raids.store.ActiveRemaining(now), left);
   }
   raids.Apply(FromHex("fe2e02 06000000"));
-  EXPECT_EQ(raids.state.ActiveZoneId(), 5);
+  EXPECT_EQ(raids.store.ActiveZoneId(), 5);
   raids.Apply(FromHex("fe2e02 05000000"));
-  EXPECT_EQ(raids.state.ActiveZoneId(), 0);
+  EXPECT_EQ(raids.store.ActiveZoneId(), 0);
 }
 
-TEST(RaidState, RefusesWhatCannotBeAndSurvivesDamage) {
-  RaidStateAt raids;
+TEST(RaidStore, RefusesWhatCannotBeAndSurvivesDamage) {
+  RaidStoreAt raids;
   const Bytes spawns = FromHex("feba01 00000000 02000000 65ea0000 01000000 fbffffff 07000000 00000000 05000000");
   const Bytes records = FromHex("fe3400 04000000 09000000 01000000 65ea0000 09000000 00000000");
   ASSERT_TRUE(raids.Apply(spawns) && raids.Apply(records));
-  EXPECT_THAT(raids.state.Spawns(), ElementsAre(RaidBossSpawn{60005, 1, 0}, RaidBossSpawn{7, 0, 5}));
-  EXPECT_THAT(raids.state.Records(), ElementsAre(RaidBossRecord{60005, 9}));
-  EXPECT_EQ(raids.state.Ranking(), 4);
+  EXPECT_THAT(raids.store.Spawns(), ElementsAre(RaidBossSpawn{60005, 1, 0}, RaidBossSpawn{7, 0, 5}));
+  EXPECT_THAT(raids.store.Records(), ElementsAre(RaidBossRecord{60005, 9}));
+  EXPECT_EQ(raids.store.Ranking(), 4);
   const std::pair<std::string, const char*> cases[] = {
       {"feba01 00000000 01000000 07000000 03000000 00000000", "Invalid raid boss state"},
       {"fe2b02 01 00000000 00000000 05000000", "Invalid hunting zone entry"},
@@ -125,8 +125,8 @@ TEST(RaidState, RefusesWhatCannotBeAndSurvivesDamage) {
 // ---- Watching
 
 struct Observation : testing::Test {
-  void Take(const std::string& hex) { ASSERT_TRUE(state.Apply(FromHex(hex))) << hex; }
-  ObservationStore state;
+  void Take(const std::string& hex) { ASSERT_TRUE(store.Apply(FromHex(hex))) << hex; }
+  ObservationStore store;
 };
 const std::string Tower = "df 01000000 02000000 03000000 04000000 05000000", Down = "e0 010000000200000003000000";
 const std::string Fighter = "fe7b00 01 c8000000 41000000 0a000000 64000000 c8000000 fbffffff 32000000";
@@ -139,21 +139,21 @@ TEST_F(Observation, FollowsTheServersModes) {
       {Tower, Kind::Tower, 1, 5},         {"fe7d0000", Kind::Tower, 0, 6}, {"fe7d0003", Kind::Olympiad, 0, 7}};
   for (const auto& [packet, kind, side, revision] : steps) {
     Take(packet);
-    EXPECT_TRUE(state.Kind() == kind && state.OwnSide() == side && state.Revision() == revision) << packet;
+    EXPECT_TRUE(store.Kind() == kind && store.OwnSide() == side && store.Revision() == revision) << packet;
   }
-  EXPECT_EQ(state.ViewPitch(), 5);
-  EXPECT_FALSE(state.Apply(FromHex(Tower + "00")));
+  EXPECT_EQ(store.ViewPitch(), 5);
+  EXPECT_FALSE(store.Apply(FromHex(Tower + "00")));
 }
 
 TEST_F(Observation, KnowsTheFightersUntilTheMatchEnds) {
   Take(Fighter);
-  EXPECT_EQ(state.Fighters()[0], (OlympiadFighter{200, 10, 100, 200, 0, 50, "A"}));
+  EXPECT_EQ(store.Fighters()[0], (OlympiadFighter{200, 10, 100, 200, 0, 50, "A"}));
   Take("fe2d00");
-  EXPECT_FALSE(state.HasFighters());
+  EXPECT_FALSE(store.HasFighters());
   Take("fe7b00 03" + Fighter.substr(9));
-  EXPECT_FALSE(state.HasFighters());
-  EXPECT_EQ(RefusalOf(state, "fe7d0004"), "Invalid Olympiad mode");
-  ExpectSurvivesDamage(state,
+  EXPECT_FALSE(store.HasFighters());
+  EXPECT_EQ(RefusalOf(store, "fe7d0004"), "Invalid Olympiad mode");
+  ExpectSurvivesDamage(store,
                        {FromHex(Tower), FromHex(Fighter), FromHex("fe7d0003"), FromHex("fe2d00"), FromHex(Down)});
 }
 

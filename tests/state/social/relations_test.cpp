@@ -53,7 +53,7 @@ TEST(FriendMessage, NamesItsSender) {
   EXPECT_THROW(FriendMessage::Decode(FromHex("78 ffffffff 'Я' 'Эйра' ''")), DataError);
 }
 
-TEST(DuelState, KeepsAtMostNineOpponentsAndForgetsThemAtItsEnd) {
+TEST(DuelStore, KeepsAtMostNineOpponentsAndForgetsThemAtItsEnd) {
   DuelStore duel;
   duel.Apply(FromHex("fe 4e00 01000000"));
   for (int id = 1; id <= 9; ++id) {

@@ -122,17 +122,17 @@ TEST_F(Social, LeavesThePositionOfAShipToTheWorld) {
 }
 
 TEST_F(Social, ALateAnswerDoesNotTouchANewInvitation) {
-  ClanInvitationStore& state = social.clanInvitation;
+  ClanInvitationStore& store = social.clanInvitation;
   Take(ClanInvitation);
-  const auto first = state.Begin(state.Prompt(), true, 0);
-  EXPECT_THROW(state.Begin(state.Prompt(), true, 0), InvalidOperationError);
+  const auto first = store.Begin(store.Prompt(), true, 0);
+  EXPECT_THROW(store.Begin(store.Prompt(), true, 0), InvalidOperationError);
   Take(ClanInvitation);
-  EXPECT_FALSE(state.Complete(first, 1));
-  EXPECT_TRUE(state.Failed(state.Begin(state.Prompt(), true, 1), std::string(200, 'x')));
-  EXPECT_EQ(state.Status().size(), 160u);
-  EXPECT_TRUE(state.Complete(state.Begin(state.Prompt(), true, 1), 2) && state.AwaitingMembership());
+  EXPECT_FALSE(store.Complete(first, 1));
+  EXPECT_TRUE(store.Failed(store.Begin(store.Prompt(), true, 1), std::string(200, 'x')));
+  EXPECT_EQ(store.Status().size(), 160u);
+  EXPECT_TRUE(store.Complete(store.Begin(store.Prompt(), true, 1), 2) && store.AwaitingMembership());
   Take("2d 05000000");
-  EXPECT_FALSE(state.Visible());
+  EXPECT_FALSE(store.Visible());
   EXPECT_EQ(social.ClanId(), 5);
 }
 
