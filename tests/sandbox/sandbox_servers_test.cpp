@@ -192,7 +192,8 @@ TEST(SandboxWorld, CorrectsOnlyAPositionThatIsFarOff) {
   SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
   stage.ReachWorld();
   for (const int off : {100, 1000}) {
-    Await(senders::Validate(stage.player.Session(), {SandboxSquare.x + off, SandboxSquare.y, SandboxSquare.z}, 0));
+    Await(
+        senders::ReportPosition(stage.player.Session(), {SandboxSquare.x + off, SandboxSquare.y, SandboxSquare.z}, 0));
     Await(stage.player.CatchUp());
     EXPECT_EQ(stage.log.Count("is put back to (82550, 148200)"), off == 1000);
   }
