@@ -46,7 +46,7 @@ TEST_F(Senders, SendTheirBytes) {
   const std::pair<Task<bool>, std::string> cases[] = {
       {Move(s, a, b), "0f" + atA + atB + "01000000"},
       {StopMoving(s), "33"},
-      {Validate(s, a, 7), "59" + atA + "07000000 00000000"},
+      {ReportPosition(s, a, 7), "59" + atA + "07000000 00000000"},
       {BoardVehicle(s, 9, a), "53 09000000" + atA},
       {LeaveVehicle(s, 9, a), "54 09000000" + atA},
       {MoveInVehicle(s, 9, a, b), "75 09000000" + atA + atB},
