@@ -40,7 +40,7 @@ class Postures final : public Feature {
 
     world.OnBypass("mounts", [this](const Command& c) {
       if (!c.player.body.Mounted()) Ride(c.player, sample::npcs::SaddledBoar);
-      c.player.Tell(packets::NpcPage(c.player.targetId, Farewell));
+      if (c.player.body.Mounted()) c.player.Tell(packets::NpcPage(c.player.targetId, Farewell));
     });
 
     world.OnCommand("sit", [this](const Command& c) { Sit(c.player, true); });
@@ -91,7 +91,7 @@ class Postures final : public Feature {
     const bool flies = mount && mount->kind == sample::NpcKind::FlyingMount;
     if (templateId != 0 && !flies && !(mount && mount->kind == sample::NpcKind::Mount))
       throw ArgumentError("Nobody rides that");
-    Sit(actor, false);
+    if (actor.body.sitting && !StandUp(world, actor)) return;
     if (!actor.body.dead) world.Stop(actor);
     actor.body.runSpeed = mount ? mount->runSpeed : WorldEntity::DefaultRunSpeed;
     actor.body.mountNpcId = templateId;

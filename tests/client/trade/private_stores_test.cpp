@@ -115,7 +115,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Сервер подтвердил закрытие лавки."));
 }
 
-TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFights) {
+TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFightsOrRides) {
   rig.client.session->SendWorld(support::FromHex("31 00000000 00000000")).Detach();
   rig.Command("mobs 1");
   rig.Command("target Серый волк");
@@ -123,6 +123,8 @@ TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFights) {
   rig.features.controls->combat.Attack();
   rig.Settle();
   EXPECT_TRUE(rig.Sees("Сначала закройте лавку"));
+  rig.Visit("mounts");
+  EXPECT_FALSE(rig.client.stores.world.Player()->Mounted());
 }
 
 TEST_F(PrivateStores, WhatNoShopHasAPriceForNeedsOne) {
