@@ -82,6 +82,9 @@ TEST(Chat, TabsCountWhatThePlayerHasNotSeen) {
   rig.Receive(Line(ChatChannel::Whisper, "четыре", "->Лада"));
   rig.Tap("четыре");
   EXPECT_EQ(rig.Field(), "\"Лада ");
+  rig.Type("#hud-chat-input", "иду к вам");
+  rig.Tap("четыре");
+  EXPECT_EQ(rig.Field(), "\"Лада иду к вам") << "a tap on a name must not delete what was typed";
 }
 
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
