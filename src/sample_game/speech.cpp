@@ -127,7 +127,7 @@ constexpr Text Phrases[] = {
     {"Закрой глаза и думай о дороге. Остальное сделаю я.",
      "Close your eyes and think of the road. I will do the rest."},
     {"Сначала закончи бой", "Finish your fight first"},
-    {"Сначала закройте лавку", "Close your store first"},
+    {"Сначала закройте лавку: коснитесь её вывески", "Close your store first: tap its sign"},
     {"Сражаться нечем: добавьте обычную атаку или навык", "Nothing to fight with: add the normal attack or a skill"},
     {"Дороги перед тобой. Простимся, и выбирай.", "The roads lie before you. Say goodbye, and choose."},
     {"Твой путь уже выбран до конца.", "Your path is already chosen to its end."},

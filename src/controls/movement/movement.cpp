@@ -7,7 +7,8 @@ namespace orvessa {
 
 std::string Movement::StoreRefusal() const {
   if (!Player()->HasStoreSign()) return {};
-  return Player()->HasWorkshop() ? L::T("Сначала закройте свою мастерскую") : L::T("Сначала закройте свою лавку");
+  return Player()->HasWorkshop() ? L::T("Сначала закройте свою мастерскую: коснитесь её вывески")
+                                 : L::T("Сначала закройте свою лавку: коснитесь её вывески");
 }
 
 bool Movement::RefusesToWalk() const {

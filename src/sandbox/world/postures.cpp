@@ -107,7 +107,7 @@ bool StandUp(World& world, Actor& actor) {
   WorldEntity& body = actor.body;
   if (actor.watches) return false;
   if (body.sitting && body.HasStoreSign()) {
-    actor.Tell(packets::ScreenText({.text = "Сначала закройте лавку"}));
+    actor.Tell(packets::ScreenText({.text = "Сначала закройте лавку: коснитесь её вывески"}));
     return false;
   }
   if (std::exchange(body.sitting, false)) world.TellAll(packets::WaitType(actor.Id(), Posture::Stand, body.position));
