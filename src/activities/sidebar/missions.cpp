@@ -211,7 +211,7 @@ void MissionsWindow::MissionDetail(Parent pane, const Entry& entry) {
                                   : L::T("Задание выполняется"),
                        [this, id = mission->id] { return Claim(id); },
                        {.name = Concat("sidebar-claim-", mission->id),
-                        .kind = ButtonKind::Primary,
+                        .kind = ButtonKind::Bright,
                         .enabled = ready && sidebar.CanAct()});
 }
 
