@@ -59,6 +59,7 @@ Task<> Swimming::SwimDepthStep(Way way) {
   if (lowest >= position.y - ShortestDive) return Task<>::Done();
   const float highest = WaterZones::Surface(position, 1).value_or(INFINITY);
   target.y = std::max(std::min(position.y + float(way) * SwimDepthStepMetres, highest), lowest);
+  m.routed.CancelMapMovement(AfterRoute::GoOn);  // otherwise the swimmer would return to the depth of that way
   return AsyncAction([&] { return senders::Move(*m.client.session, ToServer(target), player->position); })();
 }
 

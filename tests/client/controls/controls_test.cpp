@@ -173,6 +173,16 @@ TEST_F(Controls, WhoKeepsAStoreIsToldWhyHeStays) {
   EXPECT_THAT(rig.Sent(Move), IsEmpty());
 }
 
+TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
+  const auto& route = controls.movement.state.route;
+  servers.RunCommand("teleport 82200 150400");
+  RunUntil([&] { return rig.client.stores.world.Player()->movementMedium == WorldEntity::WaterMedium; });
+  controls.movement.routed.RequestMapMove(82200, 151000);
+  RunUntil([&] { return route.Active(); });
+  controls.movement.swimming.SwimDepthStep(Swimming::Way::Up).Detach();
+  EXPECT_FALSE(route.Active());
+}
+
 TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
   servers.RunCommand("lag 300");
   rig.Play("hold W");
