@@ -222,7 +222,9 @@ TEST_F(RegionPack, ALoadThatEndsEarlyLeavesNothingBehind) {
     EXPECT_EQ(Stage::Current().holdings.meshes, meshes);
     EXPECT_EQ(Stage::Current().holdings.arrays, arrays);
   }
-  const auto orphan = Begin();
+  auto orphan = Begin();
+  // On a busy machine, the workers can finish before this thread goes on.
+  while (orphan.IsCompleted()) NewRoot(), orphan = Begin();
   NewRoot();
   EXPECT_THROW(Await(orphan), CancelledError);
 
