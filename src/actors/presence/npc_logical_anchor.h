@@ -10,9 +10,10 @@
 namespace orvessa {
 
 // Placeholder for an NPC whose model cannot be shown: draws nothing, but gives its name a position and can be tapped.
+// Seats have one too, because the scenery that shows them cannot be tapped.
 class NpcLogicalAnchor final : public Component {
  public:
-  static constexpr float SelectionHeight = 1.6f, SelectionRadius = 0.35f;
+  static constexpr float SelectionHeight = 1.6f, SeatHeight = 0.9f, SelectionRadius = 0.35f;
   static constexpr std::string_view BindingUnavailable = "binding-unavailable", NotPublished = "model-not-published",
                                     Loading = "model-loading", LoadFailed = "model-load-failed";
 
@@ -27,8 +28,8 @@ class NpcLogicalAnchor final : public Component {
   std::string_view Reason() const { return reason; }
   Vec3 NamePosition() const { return Owner().Position() + Vec3(0, SelectionHeight, 0); }
   Bounds SelectionBounds() const {
-    return {Owner().Position() + Vec3(0, SelectionHeight / 2, 0),
-            {SelectionRadius, SelectionHeight / 2, SelectionRadius}};
+    const float height = entity->door ? SeatHeight : SelectionHeight;
+    return {Owner().Position() + Vec3(0, height / 2, 0), {SelectionRadius, height / 2, SelectionRadius}};
   }
 
  private:

@@ -116,6 +116,23 @@ TEST_F(Targeting, ARayMeetsTheVeryShapeOfTheNearestFigure) {
   EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(1, 0.44f, 0.09f), east}), 0) << "beside the head, within the box";
 }
 
+TEST_F(Targeting, ATapAboveASeatMissesIt) {
+  const auto& entities = client.stores.world.Entities();
+  const auto isSeat = [](const auto& entry) { return entry.second->door && entry.second->name == "Стул"; };
+  Until([&] {
+    clock.Advance(0.05);
+    return std::ranges::any_of(entities, isSeat);
+  });
+  const int seat = std::ranges::find_if(entities, isSeat)->first;
+  Until([&] {
+    clock.Advance(0.05);
+    return features.actors.Avatar(seat) != nullptr;
+  });
+  const Vec3 foot = features.actors.Avatar(seat)->Position(), east{-1, 0, 0};
+  EXPECT_EQ(combat.picking.PickTarget({foot + Vec3(2, 0.5f, 0), east}), seat);
+  EXPECT_EQ(combat.picking.PickTarget({foot + Vec3(2, 1.1f, 0), east}), 0);
+}
+
 TEST_F(Targeting, AChoiceThatIsNotAnsweredHoldsUpOthersForThreeSecondsAndSaysSo) {
   PutWolf(First, 200);
   PutWolf(Second, 300);
