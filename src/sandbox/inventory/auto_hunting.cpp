@@ -39,10 +39,14 @@ class AutoHunting final : public Feature {
   void Entered(Actor& player) override { player.Tell(packets::AutoPlaySettings(hunters[player.Id()].settings)); }
   void Leaving(Actor& player) override { hunters[player.Id()].settings.active = false; }
 
-  void Died(Actor& victim, Actor*) override {
-    if (!hunters.contains(victim.Id()) || !hunters[victim.Id()].settings.active) return;
-    Leaving(victim);
-    Entered(victim);
+  void Died(Actor& victim, Actor*) override { End(victim); }
+  // The hunt is bound to the area around the place where it was started.
+  void Teleported(Actor& actor) override { End(actor); }
+
+  void End(Actor& actor) {
+    if (!hunters.contains(actor.Id()) || !hunters[actor.Id()].settings.active) return;
+    Leaving(actor);
+    Entered(actor);
   }
 
   void Configure(Request r) {

@@ -57,6 +57,7 @@ class Feature {
   // Called before a spell that heals or does harm. Returns the factor for its strength.
   virtual int Empowers(Actor& caster) { return 1; }
   virtual void Died(Actor& victim, Actor* killer) {}
+  virtual void Teleported(Actor& actor) {}
 
  protected:
   World& world;

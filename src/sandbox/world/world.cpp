@@ -284,6 +284,7 @@ void World::Teleport(Actor& actor, WorldPosition place) {
       target && HorizontalDistance(target->body.position, place) > TargetReach)
     DropTarget(actor);
   FollowElement(actor);
+  for (const auto& feature : features) feature->Teleported(actor);
 }
 
 bool World::FollowElement(Actor& actor) const {

@@ -222,6 +222,9 @@ TEST_F(Pasture, TheServerHuntsAsItIsToldTo) {
   rig.Tap("#auto-hunt-toggle");
   const auto before = Player().characterStats.experience;
   AdvanceUntil([&] { return Player().characterStats.experience != before; }, 0.5);
+  EXPECT_TRUE(features.hunt.Active());
+  rig.Command("teleport square");
+  AdvanceUntil([&] { return !features.hunt.Active(); }, 0.5);
 }
 
 // ---- While the server does not hunt
