@@ -11,11 +11,11 @@ namespace orvessa::sandbox {
 namespace {
 
 struct Blessed {
-  int skill, seconds;
+  int skill;
   const char* caption;
 };
-constexpr Blessed Blessings[] = {{sample::skill::Blessing, 1200, "Благословение маяка"},
-                                 {sample::skill::Tailwind, 300, "Попутный ветер"}};
+constexpr Blessed Blessings[] = {{sample::skill::Blessing, "Благословение маяка"},
+                                 {sample::skill::Tailwind, "Попутный ветер"}};
 
 std::string Link(std::string_view command, std::string_view caption) {
   return Concat("<a action=\"bypass -h ", command, "\">", caption, "</a>");
@@ -29,7 +29,7 @@ class VoicedCommands final : public Feature {
              [](Request r) { TellBlessings(r.player, "Маяк светит всем. Что тебе нужно в дорогу?"); });
     world.OnBypass("bless", [&world](const Command& c) {
       const Blessed& chosen = Blessings[std::clamp(c.Number(0), 0, int(std::size(Blessings)) - 1)];
-      world.Get<Skills>().AddEffect(c.player, chosen.skill, 1, chosen.seconds);
+      world.Get<Skills>().AddEffect(c.player, chosen.skill, 1, sample::FindSkill(chosen.skill)->seconds);
       TellBlessings(c.player, "Сделано. В добрый путь.");
     });
     world.OnBypass("whoami", [](const Command& c) {
