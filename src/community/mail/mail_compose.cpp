@@ -96,7 +96,7 @@ void MailWindow::BuildAmount(Parent footer, const InventoryItem& item) {
     if (*amount) select(**amount);
   };
   slot.toolkit.Button(actions, known ? L::T("Сохранить") : L::T("Добавить"), add,
-                      {.name = "mail-add-item", .kind = ButtonKind::Primary, .classes = "grow"});
+                      {.name = "mail-add-item", .kind = ButtonKind::Bright, .classes = "grow"});
 }
 
 // ---- The form

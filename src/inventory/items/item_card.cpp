@@ -124,7 +124,9 @@ void BuildUse(ToolkitUI::Parent row, const SharedSubject& subject) {
   const auto press = [subject] {
     if (subject->Online()) UseItem(subject->slot, subject->opening.objectId);
   };
-  const Ref<ui::Button> use = CardButton(row, "", press, {.name = "inventory-item-use", .kind = ButtonKind::Primary});
+  // What was put on can be taken off again.
+  const ButtonKind kind = subject->opening.bodyPart ? ButtonKind::Bright : ButtonKind::Primary;
+  const Ref<ui::Button> use = CardButton(row, "", press, {.name = "inventory-item-use", .kind = kind});
   Follow(use, [subject, use] {
     const InventoryItem* item = subject->Current();
     use->SetEnabled(subject->Online() && subject->slot.ItemRemaining(*item) == 0);

@@ -85,7 +85,7 @@ void SkillsPage::BuildSkillTipActions(ToolkitUI::Parent footer, const KnownSkill
   const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons");
   if (!skill.passive && slot.placeOnBar) {
     toolkit.Button(row, L::T("На панель"), [this, id = skill.id] { slot.placeOnBar(ShortcutKind::Skill, id); },
-                   {.name = "skill-assign", .kind = ButtonKind::Primary, .enabled = slot.Online() && !skill.disabled});
+                   {.name = "skill-assign", .kind = ButtonKind::Bright, .enabled = slot.Online() && !skill.disabled});
   }
   if (skill.enchantable && OpenSkillEnchantment) {
     const auto enchant = [this, skill] {

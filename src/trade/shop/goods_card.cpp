@@ -114,7 +114,7 @@ void ShopView::BuildCardFooter(Parent footer, const PricedItem& row, bool fromDe
   };
   slot.toolkit.Button(
       line, caption, act,
-      {.name = "card-add", .kind = leaves ? ButtonKind::Plain : ButtonKind::Primary, .enabled = panel.CanEdit()});
+      {.name = "card-add", .kind = leaves ? ButtonKind::Plain : ButtonKind::Bright, .enabled = panel.CanEdit()});
 }
 
 }  // namespace orvessa

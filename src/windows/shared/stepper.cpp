@@ -168,7 +168,7 @@ void BuildCardAmount(ToolkitUI& toolkit, ToolkitUI::Parent footer, QuantityCard 
   };
   const Ref<ui::Button> button =
       toolkit.Button(actions, card.inCart > 0 ? L::T("Добавить ещё") : L::T("Добавить в покупку"), add,
-                     {.name = "card-add", .kind = ButtonKind::Primary});
+                     {.name = "card-add", .kind = ButtonKind::Bright});
 
   const auto refresh = [=](const std::string& typed) {
     const auto parsed = range.Parse(typed);
