@@ -66,7 +66,6 @@ TEST_F(Pieces, TheQuantityCardAddsToWhatIsInTheCart) {
   EXPECT_TRUE(!Enabled("#card-add") && screen->Find(".commerce-invalid"));
   for (int i = 0; i < 3; ++i) player.Tap("#card-amount-more");
   EXPECT_EQ(player.Text(".commerce-card-amount-cost"), "= 120 остр");
-  player.Wait(0.5);  // time to read the card
   player.Tap("#card-add");
   EXPECT_EQ(total, 5);
   screen->Clear();
