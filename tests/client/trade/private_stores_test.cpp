@@ -119,8 +119,9 @@ TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFightsOrRides) {
   rig.client.session->SendWorld(support::FromHex("31 00000000 00000000")).Detach();
   rig.Command("mobs 1");
   rig.Command("target Серый волк");
-  rig.Settle();
-  rig.features.controls->combat.Attack();
+  CombatInteraction& combat = rig.features.controls->combat;
+  rig.Until([&] { return rig.clock.Advance(0.05), combat.CanAttack(); });  // the wolf's figure has to be there
+  combat.Attack();
   rig.Settle();
   EXPECT_TRUE(rig.Sees("Сначала закройте лавку"));
   rig.Visit("mounts");
