@@ -153,21 +153,24 @@ TEST(SandboxWalking, WhoLetsGoOfTheStickAsHeStepsAboardStaysAboard) {
 }
 
 TEST(SandboxWalking, WhoLetsGoOfTheStickInTheAirDoesNotStayThere) {
-  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
-  stage.ReachWorld();
-  stage.servers.RunCommand("teleport 82500 150700 -3680");
-  Await(stage.player.CatchUp());
-  const WorldPosition pier = stage.player.Self().position;
-  senders::Move(stage.player.Session(), {pier.x - 300, pier.y, sample::WaterLevel}, pier).Ignore();
-  stage.LiveUntil([&] { return stage.player.Self().moving && stage.player.Self().destination.z < pier.z - 50; });
-  const WorldPosition from = stage.player.Self().position, to = stage.player.Self().destination;
-  const WorldPosition shown{(from.x + to.x) / 2, from.y, (from.z + to.z) / 2};
-  senders::Move(stage.player.Session(), shown, shown).Ignore();
-  stage.LiveUntil([&, end = stage.clock.Now() + 4] { return stage.clock.Now() > end; });
-  // The server may hear of it before he has left the pier.
-  const WorldEntity& self = stage.player.Self();
-  EXPECT_THAT(self.position.z, testing::AnyOf(pier.z, sample::WaterLevel)) << from.z << ' ' << to.z << ' ' << shown.z;
-  EXPECT_EQ(self.movementMedium, self.position.z == pier.z ? 0 : WorldEntity::WaterMedium);
+  for (const bool hasFallen : {false, true}) {  // when the server hears of it
+    SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+    stage.ReachWorld();
+    stage.servers.RunCommand("teleport 82500 150700 -3680");
+    Await(stage.player.CatchUp());
+    const WorldEntity& self = stage.player.Self();
+    const WorldPosition pier = self.position;
+    senders::Move(stage.player.Session(), {pier.x - 300, pier.y, sample::WaterLevel}, pier).Ignore();
+    Await(stage.player.CatchUp());
+    const WorldPosition to = self.destination, shown{(pier.x + to.x) / 2, pier.y, (pier.z + to.z) / 2};
+    ASSERT_LT(to.z, pier.z - 50);
+    if (hasFallen) stage.clock.Advance(0.5);
+    senders::Move(stage.player.Session(), shown, shown).Ignore();
+    Await(stage.player.CatchUp());
+    stage.LiveUntil([&, end = stage.clock.Now() + 4] { return stage.clock.Now() > end; });
+    EXPECT_EQ(self.position.z, hasFallen ? sample::WaterLevel : pier.z);
+    EXPECT_EQ(self.movementMedium, hasFallen ? WorldEntity::WaterMedium : 0);
+  }
 }
 
 }  // namespace
