@@ -2,6 +2,7 @@
 
 #include "actors/templates/actor_templates.h"
 #include "client/entry/world_entry.h"
+#include "content/transfer/network_failure_report.h"
 #include "host/content_host.h"
 #include "protocol/failure_text.h"
 #include "protocol/localization.h"
@@ -49,7 +50,9 @@ Task<bool> WorldCatalogRefresh::Refresh(CancelSource source) {
     const std::optional<WorldRegionUnavailableError>& why = with.recovery.UnavailableWorldRegion();
     ShowFailure(with.host.GameContentNotice() + (why ? '\n' + why->Message() : ""));
   } catch (const std::exception& error) {
-    if (!source.IsCancelled()) ShowFailure(L::T("Не удалось обновить каталог карт: ") + FailureText(error));
+    if (!source.IsCancelled()) {
+      ShowFailure(NetworkFailureReport::Shown(L::T("Не удалось обновить каталог карт: ") + FailureText(error), error));
+    }
   }
   co_return false;
 }

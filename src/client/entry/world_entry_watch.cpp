@@ -2,6 +2,7 @@
 
 #include "client/entry/world_preparation.h"
 #include "content/transfer/asset_transport_policy.h"
+#include "content/transfer/network_failure_report.h"
 #include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -51,7 +52,7 @@ Task<> WorldEntryWatch::RunWorldEntryWatch(CancelSource entry) {
 std::string EntryFailure(const GameSession* owner, const std::exception& error, bool importDeadline) {
   if (owner && owner->Stage() == SessionStage::Failed && !owner->LastFailure().empty()) return owner->LastFailure();
   if (owner && owner->Stage() == SessionStage::Disconnected) return L::T("Соединение с сервером закрыто");
-  if (!dynamic_cast<const CancelledError*>(&error)) return FailureText(error);
+  if (!dynamic_cast<const CancelledError*>(&error)) return NetworkFailureReport::Shown(FailureText(error), error);
   if (!importDeadline) return L::T("Загрузка файлов отменена");
   return L::F("Загрузка мира остановилась: нет прогресса {0} секунд. Можно повторить попытку.",
               WorldEntryWatch::WorldEntryStallSeconds);

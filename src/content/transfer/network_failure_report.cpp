@@ -50,6 +50,7 @@ struct State {
   Clock* clock = &Clock::System();
   CancelSource lifetime;
   std::function<Reachability()> network;
+  std::string shown;  // for the last error, if it came from a transfer
   std::atomic<int> failures = 0, successes = 0, gamePing = -1;
   std::atomic<bool> gameAlive = false;
 
@@ -207,12 +208,18 @@ void NetworkFailureReport::FinalAttempt(std::string_view path, int attempts) {
 
 void NetworkFailureReport::StartProbe() { StartProbeOf(std::unique_lock(Shared().gate)); }
 
-bool NetworkFailureReport::Explains(std::string_view message) {
+std::string NetworkFailureReport::Shown(std::string text, const std::exception& error) {
+  const auto* link = dynamic_cast<const Error*>(&error);
+  while (link && !dynamic_cast<const HttpError*>(link)) link = ErrorAs<Error>(link->Cause());
+  const std::lock_guard lock(Shared().gate);
+  Shared().shown = link ? text : "";
+  return text;
+}
+
+bool NetworkFailureReport::Explains(std::string_view text) {
   State& state = Shared();
   const std::lock_guard lock(state.gate);
-  if (!state.last || state.clock->Now() - state.last->at > ExplainsSeconds) return false;
-  return message.find("HTTPS") != message.npos || message.find("Asset") != message.npos ||
-         FindNoCase(message, "transfer") != message.npos || FindNoCase(message, "response status") != message.npos;
+  return !text.empty() && text == state.shown && state.last && state.clock->Now() - state.last->at <= ExplainsSeconds;
 }
 
 std::string NetworkFailureReport::Verdict() {
@@ -250,6 +257,7 @@ void NetworkFailureReport::Reset(Clock& clock) {
   std::unique_lock lock(state.gate);
   CancelSource ended = std::exchange(state.lifetime, CancelSource());
   state.last.reset();
+  state.shown.clear();
   state.clock = &clock;
   state.failures = state.successes = 0;
   lock.unlock();

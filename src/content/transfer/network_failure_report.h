@@ -42,8 +42,10 @@ class NetworkFailureReport {
   // files a problem report.
   static void StartProbe();
 
-  // Whether an error that the player sees comes from a transfer that failed in the last ten minutes.
-  static bool Explains(std::string_view message);
+  // Returns the text that the player reads for an error, and remembers it if the error comes from a transfer.
+  static std::string Shown(std::string text, const std::exception& error);
+  // Whether the text is the last one that was shown for an error, and a transfer failed in the last ten minutes.
+  static bool Explains(std::string_view text);
   // For the player. They change when the check ends, and are empty while nothing has failed.
   static std::string Verdict();
   static std::string Details();

@@ -11,6 +11,7 @@
 #include "measure/perf_flags.h"
 #include "runtime/preferences.h"
 #include "runtime/resources.h"
+#include "support/content/content_site.h"
 #include "support/engine/engine_fixture.h"
 #include "support/engine/scripted_services.h"
 
@@ -234,11 +235,15 @@ TEST(NetworkCard, ExplainsAFailedTransferWithWhatTheDeviceAndTheGameSay) {
                   PutScripted<ScriptedScreen>(device.screen);
                 }});
   rig.Enter();
-  NetworkFailureReport::Record({*Uri::Parse("https://127.0.0.1:1/"), MakeHttpTransport({}), "blobs/aa"},
-                               IoError("broken line"));
-  rig.client.worldLoadError = "Asset transfer failed";
-  rig.Play("see на телефоне нет интернета\n see Игровой сервер: на связи\n tap #net-copy");
-  EXPECT_THAT(rig.engine.device.screen->Paste(), testing::AllOf(HasSubstr("нет интернета"), HasSubstr("broken line")));
+  support::ContentSite site;
+  site.server.Misbehave("blobs", support::faults::Cut());
+  const auto downloader = std::make_shared<AssetBlobDownloader>(site.server.Origin(), site.cache, site.Downloads());
+  const Task<FilePath> download = downloader->Fetch(AssetBlobIdentity(site.OfferBlob(support::Noise(1000, 1))), {});
+  rig.Until([&] { return download.IsCompleted(); });
+  rig.world.failure = download.Error();
+  rig.servers.RunCommand("teleport isle");
+  rig.Play("see Нет связи с сервером\n see на телефоне нет интернета\n see Игровой сервер: на связи\n tap #net-copy");
+  EXPECT_THAT(rig.engine.device.screen->Paste(), testing::AllOf(HasSubstr("нет интернета"), HasSubstr("truncated")));
 }
 
 TEST(LoadClocks, TheWorldCountsAsLoadedWhenNothingHasBeenMissingForACheck) {
