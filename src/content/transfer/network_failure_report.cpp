@@ -50,6 +50,7 @@ struct State {
   Clock* clock = &Clock::System();
   CancelSource lifetime;
   std::function<Reachability()> network;
+  std::optional<Uri> gameFolder;
   std::string shown;  // for the last error, if it came from a transfer
   std::atomic<int> failures = 0, successes = 0, gamePing = -1;
   std::atomic<bool> gameAlive = false;
@@ -128,13 +129,13 @@ std::string DetailsOf(const Failure& failure) {
 }
 
 // Bypasses the content transport, which would record a failed check as a new failure.
-Task<> RunProbe(std::shared_ptr<Failure> failure, Probe probe, Clock* clock, CancelToken lifetime) {
+Task<> RunProbe(std::shared_ptr<Failure> failure, Uri folder, Probe probe, Clock* clock, CancelToken lifetime) {
   co_await ToWorker();
   const double started = clock->Now();
   CancelSource deadline(lifetime);
   deadline.CancelAfter(ProbeSeconds, *clock);
   try {
-    const HttpRequest request{.uri = failure->transfer.origin.Resolve(ReleaseFileName(GameKind)).value(),
+    const HttpRequest request{.uri = folder.Resolve(ReleaseFileName(GameKind)).value(),
                               .headers = {{"Accept-Encoding", "identity"}}};
     const HttpResponse response = co_await failure->transfer.network->Send(request, deadline.Token());
     co_await ReadToEnd(response.body, AssetEnvelopeJson::MaxEnvelopeBytes, deadline.Token());
@@ -163,8 +164,9 @@ void StartProbeOf(std::unique_lock<std::mutex> lock) {
   failure->probe = probe;
   Clock* clock = state.clock;
   const CancelToken lifetime = state.lifetime.Token();
+  const Uri folder = state.gameFolder.value_or(failure->transfer.origin);
   lock.unlock();
-  RunProbe(failure, probe, clock, lifetime).Detach();
+  RunProbe(failure, folder, probe, clock, lifetime).Detach();
 }
 
 }  // namespace
@@ -177,6 +179,11 @@ void NetworkFailureReport::PublishGame(int ping, bool alive) {
 void NetworkFailureReport::WatchNetwork(std::function<Reachability()> network) {
   const std::lock_guard lock(Shared().gate);
   Shared().network = std::move(network);
+}
+
+void NetworkFailureReport::SetGameFolder(Uri folder) {
+  const std::lock_guard lock(Shared().gate);
+  Shared().gameFolder = std::move(folder);
 }
 
 void NetworkFailureReport::Success() { ++Shared().successes; }
@@ -257,6 +264,7 @@ void NetworkFailureReport::Reset(Clock& clock) {
   std::unique_lock lock(state.gate);
   CancelSource ended = std::exchange(state.lifetime, CancelSource());
   state.last.reset();
+  state.gameFolder.reset();
   state.shown.clear();
   state.clock = &clock;
   state.failures = state.successes = 0;

@@ -33,6 +33,9 @@ class NetworkFailureReport {
   // Sets the function that returns the device's kind of network. It is called when a check starts, on any thread. When
   // empty, a local network is assumed.
   static void WatchNetwork(std::function<Reachability()> network);
+  // Sets the folder of the game release, which the check reads whatever has failed. Until then it is that of the failed
+  // transfer.
+  static void SetGameFolder(Uri folder);
 
   static void Success();
   static void Record(FailedTransfer transfer, const std::exception& error);

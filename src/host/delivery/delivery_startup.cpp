@@ -2,6 +2,7 @@
 
 #include "content/local/game_storage_paths.h"
 #include "content/release/role_version_memo.h"
+#include "content/transfer/network_failure_report.h"
 #include "content/update/content_update.h"
 #include "engine/device/device_facts.h"
 #include "host/delivery/cache_sweep.h"
@@ -250,6 +251,7 @@ Task<> DeliveryStartup::Deliver(std::shared_ptr<StartupTimeline> timeline, Cance
 }
 
 Task<> DeliveryStartup::OpenStorage(CancelToken token) {
+  NetworkFailureReport::SetGameFolder(settings.game->origin);
   co_await paths.MigrateLegacy(Reporter(), token);
   const auto open = [root = paths.DataRoot(), source = *settings.game, network = settings.network,
                      versionCode = settings.gameApplicationVersionCode,

@@ -335,6 +335,16 @@ TEST_F(FailureReportTest, TheVerdictFollowsTheCheck) {
   }
 }
 
+TEST_F(FailureReportTest, TheCheckReadsTheGamesFolderWhateverHasFailed) {
+  NetworkFailureReport::Reset(clock);
+  NetworkFailureReport::SetGameFolder(server.Origin());
+  NetworkFailureReport::Record(
+      {server.Origin().Resolve("textures/").value(), downloader->Transport().Network(), "/android/textures/a"},
+      IoError("broken line"));
+  NetworkFailureReport::StartProbe();
+  EXPECT_THAT(AwaitReports(1).at(0), HasSubstr("сейчас работает"));
+}
+
 TEST_F(FailureReportTest, AnOvertakenCheckReportsItsOwnFailure) {
   NetworkFailureReport::Reset(clock);
   server.Misbehave("game", [&](HttpExchange& exchange, HonestAnswer answer) {
