@@ -20,7 +20,8 @@ class CrashReports {
   // The beginning of a problem's line in the log.
   static constexpr std::string_view LogMark = "[Problem] ";
 
-  // Kinds are "disconnect", "packet-fault", "packet-handler", "frame", "ui", "window", "model-load", "world-load".
+  // Kinds are "disconnect", "packet-fault", "packet-handler", "frame", "ui", "window", "model-load", "world-load",
+  // "net-failure", "sandbox".
   // A problem is logged only once in five minutes, because a step may fail in every frame.
   static void Report(std::string_view kind, std::string_view title, std::string_view details = {});
   // True when that problem was reported within the last five minutes.

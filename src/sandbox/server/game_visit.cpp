@@ -196,13 +196,13 @@ void GameVisit::Choose(int slot) {
 }
 
 void GameVisit::Enter(WireReader&) {
-  stage = Stage::InWorld;
   Actor player = PlayerFrom(Chosen());
   player.tell = [out = out](const Bytes& packet) { out->Send(packet); };
   for (const Character& other : account->characters) {
     if (other.record.objectId != chosenId) player.siblings.emplace_back(other.record.objectId, other.record.name);
   }
   realm->world.Enter(std::move(player));
+  stage = Stage::InWorld;
   realm->KeepTime();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "measure/run_step.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
@@ -29,12 +30,18 @@ constexpr double RebirthSeconds = 12;
 constexpr double FallSeconds = 1.5;   // after this time a dead beast is nobody's target any more
 constexpr double TargetReach = 1200;  // a teleport that leads farther away from the target deselects it
 constexpr std::int64_t RestartInTown = 1;
+constexpr StepArea SandboxArea{"[Sandbox]", "sandbox"};
 // Actors approach closer than their reach, so that a target cannot escape with a single step.
 constexpr double AimedShareOfReach = 0.7;
 
 void Take(auto& places, const auto& place, auto handler) {
   if (!places.emplace(place, std::move(handler)).second)
     throw InvalidOperationError(Concat("Two features of the sandbox answer ", place));
+}
+
+// Calls every feature. One that fails stops no other.
+void TellEach(const auto& features, std::string_view event, auto call) {
+  for (const auto& feature : features) RunStep(event, [&] { call(*feature); }, SandboxArea);
 }
 
 // Returns false when the first word of the line has no handler.
@@ -75,9 +82,7 @@ World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(cl
 }
 
 void World::Enter(Actor arriving) {
-  if (playerIds.empty()) {
-    for (const auto& feature : features) feature->Populate();
-  }
+  if (playerIds.empty()) TellEach(features, "Populate", [](Feature& feature) { feature.Populate(); });
   if (auto before = absent.extract(arriving.Id())) {
     arriving.items = std::move(before.mapped().items);
     arriving.learnedSkills = std::move(before.mapped().learnedSkills);
@@ -91,12 +96,12 @@ void World::Enter(Actor arriving) {
   }
   Actor& player = Spawn(std::move(arriving));
   playerIds.push_back(player.Id());
-  for (const auto& feature : features) feature->Entered(player);
+  TellEach(features, "Entered", [&](Feature& feature) { feature.Entered(player); });
 }
 
 WorldEntity World::Leave(std::int32_t playerId) {
   Actor& player = *Find(playerId);
-  for (const auto& feature : features) feature->Leaving(player);
+  TellEach(features, "Leaving", [&](Feature& feature) { feature.Leaving(player); });
   player.tell = nullptr;
   const WorldEntity body = absent.insert_or_assign(playerId, player).first->second.body;
   std::erase(playerIds, playerId);
@@ -119,9 +124,7 @@ void World::Lag(Actor& player, double roundTrip) {
 
 void World::Answer(Actor& player, ByteSpan request) {
   if (!lag) return AnswerNow(player, request);
-  After(*lag, player, [this, bytes = Bytes(request.begin(), request.end())](Actor& late) {
-    LogFailure("[Sandbox] a request was not answered", [&] { AnswerNow(late, bytes); });
-  });
+  After(*lag, player, [this, bytes = Bytes(request.begin(), request.end())](Actor& late) { AnswerNow(late, bytes); });
 }
 
 void World::AnswerNow(Actor& player, ByteSpan request) {
@@ -165,9 +168,9 @@ void World::Tick() {
   for (auto& [id, actor] : actors) Advance(actor);
   while (!delayed.empty() && delayed.begin()->first <= Now()) {
     const Delayed due = std::move(delayed.extract(delayed.begin()).mapped());
-    if (Actor* actor = Find(due.actorId)) due.action(*actor);
+    if (Actor* actor = Find(due.actorId)) RunStep("After", [&] { due.action(*actor); }, SandboxArea);
   }
-  for (const auto& feature : features) feature->Tick();
+  TellEach(features, "Tick", [](Feature& feature) { feature.Tick(); });
 }
 
 void World::On(int opcode, std::function<void(Request)> answer) { Take(requests, opcode, std::move(answer)); }
@@ -284,7 +287,7 @@ void World::Teleport(Actor& actor, WorldPosition place) {
       target && HorizontalDistance(target->body.position, place) > TargetReach)
     DropTarget(actor);
   FollowElement(actor);
-  for (const auto& feature : features) feature->Teleported(actor);
+  TellEach(features, "Teleported", [&](Feature& feature) { feature.Teleported(actor); });
 }
 
 bool World::FollowElement(Actor& actor) const {
@@ -369,7 +372,7 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   const bool spoiled = std::exchange(actor.body.CombatVisuals().sweepable, false);
   TellAll(packets::Die(
       {.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0, .sweepable = spoiled}));
-  for (const auto& feature : features) feature->Died(actor, by);
+  TellEach(features, "Died", [&](Feature& feature) { feature.Died(actor, by); });
   // A spoiled beast has to be selected for sweeping, and a companion for its revival.
   if (actor.role != Role::Beast || spoiled) return;
   After(FallSeconds, actor, [this](const Actor& fallen) {
