@@ -1,23 +1,29 @@
-#include "sandbox/world/world.h"
+#include "sandbox/trade/keepers.h"
 #include "sandbox_stage.h"
+#include "state/combat/combat_opcodes.h"
+#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 using namespace testing;
 
-// A player in a world without servers.
+// A player in a world without servers, who remembers the kind of the last packet.
 struct Visitor {
   void Enter() {
     CharacterSlot character = SandboxCharacter("Новичок", 1);
     character.objectId = Id;
-    world.Enter(PlayerFrom(character));
+    Actor player = PlayerFrom(character);
+    player.tell = [this](const Bytes& packet) { heard = PacketKey(packet); };
+    world.Enter(std::move(player));
   }
   Actor& Self() { return *world.Find(Id); }
 
   static constexpr int Id = 1001;
   support::JumpingClock clock;
   World world{0, clock};
+  int heard = 0;
 };
 
 TEST(SandboxFeatures, OneThatFailsStopsNeitherTheOthersNorTheTime) {
@@ -47,6 +53,28 @@ TEST(SandboxFeatures, OneThatFailsStopsNeitherTheOthersNorTheTime) {
   world.Leave(Visitor::Id);
   EXPECT_EQ(world.Get<Healthy>().seen, "populated entered ticked left ");
   EXPECT_EQ(world.Players(), 0);
+}
+
+TEST(SandboxStalls, NobodyOpensOneInTheSaddleOrInTheWater) {
+  constexpr int SellAction = 10;
+  for (const auto& [before, then] : {std::pair("stand", StoreOperation::SellSetup),
+                                     {"ride", StoreOperation::None},
+                                     {"teleport 83020 150400", StoreOperation::None}}) {
+    Visitor visitor;
+    visitor.Enter();
+    visitor.world.RunCommand(before);
+    visitor.world.Answer(visitor.Self(), WireWriter().C(WorldRequestOpcode::UseAction).D(SellAction).Bytes());
+    EXPECT_EQ(visitor.Self().body.operationType, then) << before;
+  }
+}
+
+TEST(SandboxStalls, WhoAsksForAMountOverHisOpenStoreIsAnswered) {
+  Visitor visitor;
+  visitor.Enter();
+  OpenStall(visitor.world, visitor.Self(), StoreOperation::Sell, "Рыба");
+  visitor.world.RunCommand("link mounts");
+  EXPECT_FALSE(visitor.Self().body.Mounted());
+  EXPECT_EQ(visitor.heard, CombatOpcode::ActionFailed);
 }
 
 }  // namespace

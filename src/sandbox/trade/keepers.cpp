@@ -49,6 +49,11 @@ Bytes SignOf(const Actor& keeper) {
                              .title = body.PrivateStoreTitle()});
 }
 
+bool MaySetUpStall(const Actor& player) {
+  const WorldEntity& body = player.body;
+  return !body.dead && player.foeId == 0 && !body.Mounted() && !IsSwimming(body.position) && !body.HasStoreSign();
+}
+
 void OpenStall(World& world, Actor& keeper, std::int32_t operation, std::string sign) {
   world.Stop(keeper);
   keeper.body.operationType = operation;

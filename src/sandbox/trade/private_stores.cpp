@@ -165,7 +165,7 @@ class PrivateStores final : public Feature {
 
   void SetUp(Request r, std::int32_t operation, bool package = false) {
     Actor& player = r.player;
-    if (player.body.dead || player.foeId != 0 || player.body.HasStoreSign()) return r.Refuse();
+    if (!MaySetUpStall(player)) return r.Refuse();
     world.Stop(player);
     player.body.operationType = operation;
     world.Show(player);

@@ -205,7 +205,7 @@ class Workshops final : public Feature {
 
   void SetUp(Request r) {
     Actor& player = r.player;
-    if (player.body.dead || player.foeId != 0 || player.body.HasStoreSign()) return r.Refuse();
+    if (!MaySetUpStall(player)) return r.Refuse();
     world.Stop(player);
     player.body.operationType = Op::ManufactureSetup;
     world.Show(player);

@@ -1,6 +1,7 @@
 #include "sandbox/world/postures.h"
 #include "sample_game/cast.h"
 #include "sandbox/packets/actor_packets.h"
+#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
@@ -40,7 +41,7 @@ class Postures final : public Feature {
 
     world.OnBypass("mounts", [this](const Command& c) {
       if (!c.player.body.Mounted()) Ride(c.player, sample::npcs::SaddledBoar);
-      if (c.player.body.Mounted()) c.player.Tell(packets::NpcPage(c.player.targetId, Farewell));
+      c.player.Tell(c.player.body.Mounted() ? packets::NpcPage(c.player.targetId, Farewell) : packets::ActionFailed());
     });
 
     world.OnCommand("sit", [this](const Command& c) { Sit(c.player, true); });
