@@ -1,6 +1,7 @@
 #include "activities/teleports/teleport_window.h"
 #include "runtime/preferences.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/journey_packets.h"
 #include "support/client/window_rig.h"
 
@@ -150,6 +151,10 @@ TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Tap("#teleport-confirm");
   rig.Receive(packets::ActionFailed());  // perhaps the answer to another request
   rig.Open(GameWindowKind::Teleport);
+  EXPECT_FALSE(rig.Enabled("#teleport-confirm"));
+  rig.Advance(5.5);
+  EXPECT_TRUE(rig.Enabled("#teleport-confirm"));
+  rig.Receive(packets::Currency(0, 1));
   EXPECT_FALSE(rig.Enabled("#teleport-confirm"));
 }
 

@@ -6,6 +6,7 @@
 #include "hud_rig.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/zip.h"
+#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "settings/controls/control_settings.h"
 #include "settings/interface/interface_settings.h"
@@ -202,8 +203,9 @@ TEST(HudLayer, ANewTargetsCardLiesBelowTheOpenMenu) {
   HudRig rig{{}, /*inhabitants=*/12};
   rig.Command("target Эйра");
   rig.Tap("#hud-global-menu");
-  rig.Command("target Торвин");
-  rig.Settle();
+  const auto& actors = rig.client.stores.world.Entities();
+  const auto other = std::ranges::find_if(actors, [](const auto& entry) { return entry.second->name == "Торвин"; });
+  rig.ClientRig::Receive(packets::OwnTarget(other->first, 0));  // without waiting until the HUD is built anew
   EXPECT_LT(rig.player.Get("#hud-target")->Index(), rig.player.Root()->Find<GlobalMenuBar>()->Index());
 }
 
