@@ -1,7 +1,6 @@
 #include "engine/render/mesh.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "engine/render/frame/stage.h"
 #include "engine/render/gpu/gl.h"
@@ -12,22 +11,15 @@
 namespace engine {
 namespace {
 
-// The bones and weights of a vertex as the GPU reads them: a weight of 65535 is 1. Two of them lie in one VertexSkin.
-struct PackedSkin {
-  std::array<std::uint16_t, PreparedMesh::WeightsPerVertex> bones{}, weights{};
-};
-static_assert(2 * sizeof(PackedSkin) == sizeof(PreparedMesh::VertexSkin));
-
 void PrepareSkin(PreparedMesh& mesh) {
   const MeshData& data = mesh.data;
   const VertexPositions positions(data);
   std::vector<BoundsOfPoints> reached(data.bindPoses.size() + 1);
-  mesh.skin.resize((data.vertexCount + 1) / 2);
-  Byte* to = reinterpret_cast<Byte*>(mesh.skin.data());
+  mesh.skin.resize(data.vertexCount);
   std::size_t first = 0;
   for (std::size_t vertex = 0; vertex < data.vertexCount; first += data.boneCounts[vertex++]) {
     const Vec3 position = positions[vertex];
-    PackedSkin skin;
+    PreparedMesh::VertexSkin& skin = mesh.skin[vertex];
     for (int i = 0; i < std::min<int>(data.boneCounts.at(vertex), PreparedMesh::WeightsPerVertex); ++i) {
       const BoneWeight& weight = data.weights.at(first + i);
       skin.bones[i] = static_cast<std::uint16_t>(weight.bone);
@@ -35,8 +27,6 @@ void PrepareSkin(PreparedMesh& mesh) {
       if (weight.weight > 0) reached.at(weight.bone).Add(position);
     }
     if (data.boneCounts[vertex] == 0 || data.weights[first].weight <= 0) reached.back().Add(position);
-    std::memcpy(to, &skin, sizeof skin);
-    to += sizeof skin;
   }
   for (std::uint32_t bone = 0; bone < reached.size(); ++bone)
     if (!reached[bone].IsEmpty()) mesh.reach.push_back({bone, reached[bone].Box()});
@@ -129,11 +119,11 @@ void Mesh::Allocate(const PreparedMesh& prepared, bool filled) {
     upload(SkinBuffer);
     const auto point = [](int location, bool toOne, std::size_t offset) {
       glEnableVertexAttribArray(location);
-      glVertexAttribPointer(location, PreparedMesh::WeightsPerVertex, GL_UNSIGNED_SHORT, toOne, sizeof(PackedSkin),
-                            BufferOffset(offset));
+      glVertexAttribPointer(location, PreparedMesh::WeightsPerVertex, GL_UNSIGNED_SHORT, toOne,
+                            sizeof(PreparedMesh::VertexSkin), BufferOffset(offset));
     };
-    point(BonesLocation, false, offsetof(PackedSkin, bones));
-    point(WeightsLocation, true, offsetof(PackedSkin, weights));
+    point(BonesLocation, false, offsetof(PreparedMesh::VertexSkin, bones));
+    point(WeightsLocation, true, offsetof(PreparedMesh::VertexSkin, weights));
   }
   hasShortIndices = !prepared.shortIndices.empty();
   upload(IndexBuffer);

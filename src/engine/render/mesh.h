@@ -15,8 +15,8 @@ namespace engine {
 // worker, so that the main thread only uploads them.
 struct PreparedMesh {
   static constexpr int WeightsPerVertex = 4;
-  struct VertexSkin {
-    std::array<float, WeightsPerVertex> bones{}, weights{};
+  struct VertexSkin {  // as the GPU reads it: a weight of 65535 is 1
+    std::array<std::uint16_t, WeightsPerVertex> bones{}, weights{};
   };
   struct BoneReach {     // the vertices that a bone moves, in the space of the mesh
     std::uint32_t bone;  // an index beyond the last bone stands for vertices without bones
