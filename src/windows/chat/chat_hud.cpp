@@ -154,7 +154,8 @@ void ChatHud::BeginWhisper(std::string_view name) {
   const WorldEntity* player = Stores().world.Player();
   if (name.empty() || (player && EqualsNoCase(name, player->name))) return;
   dictation.Cancel();
-  hudText = Concat('"', name, ' ', ParseChatPrefix(hudText, 0).message);
+  const OutgoingChat line = Typed();
+  hudText = Concat('"', name, ' ', EqualsNoCase(line.recipient, name) ? line.message : "");
   if (!input) return;
   input->SetSilently(hudText);
   input->Focus();

@@ -13,7 +13,7 @@ class ChatHud final : public WindowFeature {
  public:
   ChatHud(WindowSlot& slot, ChatLines& lines, Device& device);
 
-  // Writes the beginning of a whisper into the field.
+  // Writes the beginning of a whisper into the field. Replaces a line for others.
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 

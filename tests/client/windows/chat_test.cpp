@@ -82,9 +82,12 @@ TEST(Chat, TabsCountWhatThePlayerHasNotSeen) {
   rig.Receive(Line(ChatChannel::Whisper, "четыре", "->Лада"));
   rig.Tap("четыре");
   EXPECT_EQ(rig.Field(), "\"Лада ");
-  rig.Type("#hud-chat-input", "иду к вам");
+  rig.player.Type("иду к вам");
   rig.Tap("четыре");
-  EXPECT_EQ(rig.Field(), "\"Лада иду к вам") << "a tap on a name must not delete what was typed";
+  EXPECT_EQ(rig.Field(), "\"Лада иду к вам");
+  rig.Receive(Line(ChatChannel::Say, "пять"));
+  rig.Tap("пять");
+  EXPECT_EQ(rig.Field(), "\"Эйра ") << "what was written to one player must not go to another";
 }
 
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
