@@ -26,8 +26,15 @@ ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
   });
 }
 
+// A tab with a half-written line stays when its party or clan ends: on another tab, the line would go to others.
 bool ChatHud::HasTab(int index) const {
-  return !(splitSystem && index == SystemTab) && ChatChannelAvailable(Stores(), HudChatTabs[index].type);
+  const bool writing = index == unread.Selected() && (!hudText.empty() || dictation.Active());
+  return !(splitSystem && index == SystemTab) && (writing || ChatChannelAvailable(Stores(), HudChatTabs[index].type));
+}
+
+void ChatHud::HudKey(ViewKey& key) const {
+  for (int i = 0; i < HudChatTabCount; ++i) key.Add(HasTab(i));
+  key.Add(splitSystem);
 }
 
 void ChatHud::Observe() {
@@ -44,11 +51,11 @@ void ChatHud::Observe() {
 
 void ChatHud::Reset() {
   dictation.Cancel();
-  // After a lost connection, the same character comes back, but to the first tab. Whoever finished a line for his party
-  // there would say it to everybody.
-  if (!slot.client.reconnecting || unread.Selected() != 0) hudText.clear();
+  const int tab = unread.Selected();
   unread = {};
   viewports = {};
+  // After a lost connection, the same character comes back and goes on writing.
+  slot.client.reconnecting ? unread.SwitchHudChannel(tab) : hudText.clear();
 }
 
 void ChatHud::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {

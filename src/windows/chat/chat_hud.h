@@ -32,7 +32,7 @@ class ChatHud final : public WindowFeature {
   void Observe() override;
   void Pause() override { dictation.Cancel(); }
   void Reset() override;
-  void HudKey(ViewKey& key) const override { key.Add(ChatTabMask(Stores()), splitSystem); }
+  void HudKey(ViewKey& key) const override;
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 
   bool HasTab(int index) const;

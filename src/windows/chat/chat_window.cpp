@@ -32,14 +32,13 @@ void ChatWindow::OpenWhisper(std::string name) {
 }
 
 void ChatWindow::Observe() {
-  if (!ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
+  // A half-written line stays when its party or clan ends: on another channel, it would go to others.
+  if (text.empty() && !ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
   if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
 }
 
 void ChatWindow::Reset() {
-  // After a lost connection, the same character comes back. His party and clan are not known at first, so `Observe`
-  // would turn a line for them into one for everybody.
-  if (!slot.client.reconnecting || !ChatChannelAvailable(Stores(), channel)) {
+  if (!slot.client.reconnecting) {  // otherwise the same character comes back and goes on writing
     text.clear();
     recipient.clear();
   }
@@ -70,7 +69,7 @@ void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> ta
   std::vector<std::int32_t> types;
   std::vector<std::string> titles;
   for (const ChatTab& tab : tabs) {
-    if (!ChatChannelAvailable(Stores(), tab.type)) continue;
+    if (tab.type != chosen && !ChatChannelAvailable(Stores(), tab.type)) continue;
     types.push_back(tab.type);
     titles.push_back(L::T(tab.title));
   }
@@ -98,7 +97,9 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
                                                  .placeholder = L::T("Сообщение")});
   ToolkitKeyboardSubmit::Bind(field, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
   slot.toolkit.Request(row, L::T("Отправить"), [this] { return SendChat(); },
-                       {.name = "chat-submit", .kind = ButtonKind::Primary, .enabled = !lines.Sending()});
+                       {.name = "chat-submit",
+                        .kind = ButtonKind::Primary,
+                        .enabled = !lines.Sending() && ChatChannelAvailable(Stores(), channel)});
 }
 
 Task<> ChatWindow::SendChat() {

@@ -181,8 +181,13 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   EXPECT_EQ(typed("#chat-message"), "");
 }
 
-TEST(AfterALostConnection, ALineForThePartyIsNotLeftForEverybody) {
+TEST(AfterALostConnection, ALineForThePartyStaysOne) {
   LostConnectionRig rig;
+  const auto say = [&](std::string_view field) {
+    rig.player.Get(field)->Focus();
+    rig.player.PressKey(Key::Enter);
+    return rig.Sent("49");
+  };
   rig.Command("party");
   rig.Tap("#hud-chat-tab-3");
   rig.Type("#hud-chat-input", "Жду у ворот");
@@ -190,9 +195,10 @@ TEST(AfterALostConnection, ALineForThePartyIsNotLeftForEverybody) {
   rig.Tap("#chat-channel-3");
   rig.Type("#chat-message", "Ключ у меня");
   rig.LoseConnection();
+  rig.Command("party");
+  EXPECT_THAT(say("#hud-chat-input"), testing::ElementsAre(support::Wire("49 'Жду у ворот' 03000000 00")));
   rig.Open(GameWindowKind::Chat);
-  for (const char* field : {"#hud-chat-input", "#chat-message"})
-    EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "") << field;
+  EXPECT_THAT(say("#chat-message"), testing::ElementsAre(support::Wire("49 'Ключ у меня' 03000000 00")));
 }
 
 }  // namespace

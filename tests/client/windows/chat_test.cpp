@@ -90,6 +90,36 @@ TEST(Chat, TabsCountWhatThePlayerHasNotSeen) {
   EXPECT_EQ(rig.Field(), "\"Эйра ") << "what was written to one player must not go to another";
 }
 
+TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
+  WindowRig rig;
+  const auto say = [&](std::string_view field) {
+    rig.player.Get(field)->Focus();
+    rig.player.PressKey(Key::Enter);
+    return rig.Sent("49");
+  };
+  const auto write = [&](std::string_view field) {
+    rig.Type(field, "Ключ");
+    rig.Command("party 0");
+    rig.player.Type(" у меня");
+    EXPECT_THAT(say(field), IsEmpty());
+    EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "Ключ у меня");
+  };
+  rig.Command("party");
+  rig.Tap("#hud-chat-tab-3");
+  write("#hud-chat-input");
+  rig.Tap("#hud-chat-tab-0");
+  EXPECT_FALSE(rig.Sees("#hud-chat-tab-3"));
+  EXPECT_THAT(say("#hud-chat-input"), ElementsAre(Wire("49 'Ключ у меня' 00000000 00")));
+
+  rig.Command("party");
+  rig.Open(GameWindowKind::Chat);
+  rig.Tap("#chat-channel-3");
+  write("#chat-message");
+  EXPECT_FALSE(rig.Enabled("#chat-submit"));
+  rig.Command("party");
+  EXPECT_THAT(say("#chat-message"), ElementsAre(Wire("49 'Ключ у меня' 03000000 00")));
+}
+
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   WindowRig rig;
   int number = 0;
