@@ -154,7 +154,7 @@ Task<> AutoHuntRules::PumpAutoRules() {
     } catch (const std::exception& error) {
       notice = L::T("Не удалось отправить настройку: ") + FailureText(error);
     }
-    if (job.kind == Job::Write) EndWrite(job.skill);
+    if (job.kind == Job::Write) EndWrite(job);
     if (job.kind == Job::Read) known.queuedReads.erase(job.skill);
   }
   jobs.clear();
@@ -262,12 +262,12 @@ Task<> AutoHuntRules::WriteAutoRule(Job job) {
   notice = L::T("Условия навыка сохранены на сервере");
 }
 
-// Makes the editor show the rule that the server now has.
-void AutoHuntRules::EndWrite(std::int32_t skill) {
-  if (saving != skill) return;
+// Makes the editor show the rule that the server now has, unless the player has gone on editing.
+void AutoHuntRules::EndWrite(const Job& job) {
+  if (saving != job.skill) return;
   saving = 0;
-  if (editor.skill != skill) return;
-  editor.dirty = false;
+  if (editor.skill != job.skill) return;
+  if (editor.draft == job.draft) editor.dirty = false;
   editor.stamp = -1;
 }
 

@@ -114,7 +114,7 @@ class AutoHuntRules final : public MainTasks {
   void AfterAutoRuleRead(std::int32_t skill);
   Task<> EnsureAutoRuleEnabled(std::int32_t skill);
   Task<> WriteAutoRule(Job job);
-  void EndWrite(std::int32_t skill);
+  void EndWrite(const Job& job);
   Task<> ResetAutoRule(std::int32_t skill);
   Task<> SwitchOn(std::int32_t skill);
   Task<> SwitchOff(std::int32_t skill);

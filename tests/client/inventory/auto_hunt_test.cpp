@@ -155,6 +155,22 @@ TEST_F(Hunting, TheEditorShowsTheServersRuleAgainAfterAWriteThatWasIgnored) {
   EXPECT_FALSE(chosen("#auto-rules-combat-2"));
 }
 
+TEST_F(Hunting, WhatIsEditedDuringAWriteIsNotCalledSaved) {
+  const auto chosen = [&](std::string_view chip) { return rig.player.Get(chip)->HasClass("selected"); };
+  OpenRule(skill::Heal);
+  rig.Tap("#auto-rules-combat-1");
+  rig.Tap("#auto-rules-use-row");  // which writes the recommended rule
+  Drain();
+  EXPECT_TRUE(chosen("#auto-rules-combat-1") && rig.Enabled("#auto-rules-save"));
+  rig.Advance(1);
+  rig.player.Tap("#auto-rules-save");
+  ASSERT_EQ(rules.Saving(), skill::Heal);
+  rig.player.Tap("#auto-rules-priority-0");
+  Drain();
+  EXPECT_TRUE(chosen("#auto-rules-priority-0") && rig.Enabled("#auto-rules-save"));
+  EXPECT_EQ(rules.Rule(skill::Heal)->combat, AutoFarmServerRule::InCombat);
+}
+
 TEST_F(Hunting, AnOpenWindowAsksForAllRulesOfANewClass) {
   OpenRule(skill::Strike);
   ++Player().classId;
