@@ -11,7 +11,7 @@ struct CharacterIdentity {
   explicit CharacterIdentity(const ClientState& client)
       : host(client.host), world(client.selectedAccountWorld), id(client.stores.world.PlayerId()) {}
 
-  bool operator==(const CharacterIdentity&) const = default;
+  auto operator<=>(const CharacterIdentity&) const = default;
 
   std::string host;
   int world = 0;

@@ -41,7 +41,7 @@ void MailWindow::Observe() {
 
 void MailWindow::Open() {
   writer = CharacterIdentity(slot.client);
-  if (writer == unsent.writer && store.Draft() == MailDraft()) store.Reset(std::exchange(unsent, {}).letters);
+  if (store.Draft() == MailDraft() && unsent.contains(writer)) store.Reset(unsent.extract(writer).mapped());
   store.Activate();
   RequestBoard(MailBoard::Inbox).Detach();
 }
@@ -55,7 +55,7 @@ void MailWindow::Close() {
 void MailWindow::Reset() {
   Close();
   // Keep the letters: a lost connection must not delete any text. A letter that was being sent may have arrived.
-  if (std::vector<MailDraft> letters = store.Unsent(); !letters.empty()) unsent = {writer, std::move(letters)};
+  if (std::vector<MailDraft> letters = store.Unsent(); !letters.empty()) unsent[writer] = std::move(letters);
   store.Reset();
   paging.page = 0;
   textsOpen.reset();

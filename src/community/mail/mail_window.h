@@ -75,14 +75,9 @@ class MailWindow final : public GameWindow {
   ToolkitUI::TextChange Edits(std::string MailDraft::* text, const Ref<Element>& form);
   void ShowObstacle(const Ref<Element>& form) const;
 
-  struct UnsentLetters {
-    CharacterIdentity writer;
-    std::vector<MailDraft> letters;
-  };
-
   MailStore store;
-  CharacterIdentity writer;  // the character that has opened the window
-  UnsentLetters unsent;      // letters of the character that was in the world before
+  CharacterIdentity writer;                                    // the character that has opened the window
+  std::map<CharacterIdentity, std::vector<MailDraft>> unsent;  // letters of the characters that have left the world
   std::optional<Review> review;
   std::set<std::int32_t> marked;  // ids of the letters marked for deletion
   Paging paging;

@@ -185,6 +185,16 @@ TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
   rig.Open(GameWindowKind::Mail);
   rig.Tap("#mail-tab-compose");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "");
+  rig.Type("#mail-recipient", "Лада");
+
+  // Both find their own letters again.
+  for (const auto& [away, recipient] : {std::pair(-1, "Эйра"), std::pair(1, "Лада")}) {
+    rig.windows.Reset();
+    rig.client.selectedAccountWorld += away;
+    rig.Open(GameWindowKind::Mail);
+    rig.Tap("#mail-tab-compose");
+    EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), recipient);
+  }
 }
 
 }  // namespace
