@@ -13,9 +13,17 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 
 }  // namespace
 
+void MacrosPage::Close() {
+  // A lost connection closes the panel, too, but the same character comes back.
+  if (requestPending || slot.Client().reconnecting) return;
+  written.clear();
+  if (std::exchange(changed, false)) draft.reset();
+}
+
 void MacrosPage::Reset() {
-  PutAside();
   requestPending = false;
+  Close();
+  PutAside();
 }
 
 WindowFrame MacrosPage::Frame() const {
@@ -35,8 +43,6 @@ void MacrosPage::PutAside() {
 
 void MacrosPage::EditMacro(MacroDraft next) {
   PutAside();
-  const CharacterIdentity player(slot.Client());
-  if (std::exchange(writer, player) != player) written.clear();
   auto begun = written.extract(next.id);
   changed = !begun.empty();
   draft = changed ? std::move(begun.mapped()) : std::move(next);

@@ -4,7 +4,6 @@
 
 #include "inventory/macros/macro_draft.h"
 #include "inventory/macros/macro_runner.h"
-#include "session/character_identity.h"
 
 namespace orvessa {
 
@@ -18,6 +17,7 @@ class MacrosPage final : public PanelPage {
  private:
   enum class Answer { Confirmed, Silence, Obsolete };
 
+  void Close() override;
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return runner.status; }
@@ -27,7 +27,7 @@ class MacrosPage final : public PanelPage {
   void BuildList(ToolkitUI::Parent column);
   void BuildEditor(ToolkitUI::Parent editor);
   void BuildButtons(ToolkitUI::Parent row);
-  // Opens a macro in the editor. Unsaved changes are kept for each macro until they are saved.
+  // Opens a macro in the editor. Unsaved changes are kept for each macro until they are saved, or the panel is closed.
   void EditMacro(MacroDraft next);
   void PutAside();
   bool Stored() const { return draft && slot.Bag().Macros()->Find(draft->id); }
@@ -41,7 +41,6 @@ class MacrosPage final : public PanelPage {
   std::optional<MacroDraft> draft;
   bool changed = false;                        // the draft has unsaved changes
   std::map<std::int32_t, MacroDraft> written;  // unsaved drafts of the other macros, by id
-  CharacterIdentity writer;                    // the character that has written them
   int draftsOpened = 0;
   bool requestPending = false;
 };

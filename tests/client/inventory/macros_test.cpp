@@ -56,15 +56,29 @@ TEST_F(Macros, WhatIsWrittenStaysWithItsMacro) {
   rig.Tap("#macro-1000");
   EXPECT_EQ(value("#macro-line-2"), "старый");
 
-  const auto reopen = [&] {
-    panel.Reset();  // as after a lost connection
+  // It stays while a lost connection is restored, but not for another character.
+  for (const bool comesBack : {true, false}) {
+    rig.client.reconnecting = comesBack;
+    panel.Reset();
+    rig.client.reconnecting = false;
     Show(PanelTab::Macros);
-  };
-  reopen();
+    rig.Tap("#macro-create");
+    EXPECT_EQ(value("#macro-line-1"), comesBack ? "новый" : "");
+  }
+}
+
+TEST_F(Macros, WhatIsNotSavedGoesWithTheWindow) {
+  const auto value = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
+  Write("/action 0");
+  rig.Advance(0.2);
+  rig.Tap("#macro-create");
+  rig.Type("#macro-line-1", "новый");
   rig.Tap("#macro-1000");
-  EXPECT_EQ(value("#macro-line-2"), "старый");
-  ++rig.client.selectedAccountWorld;  // another character
-  reopen();
+  rig.Type("#macro-line-1", "старый");
+  rig.Tap("#panel-close");
+  Show(PanelTab::Macros);
+  rig.Tap("#macro-1000");
+  EXPECT_EQ(value("#macro-line-1"), "/action 0");
   rig.Tap("#macro-create");
   EXPECT_EQ(value("#macro-line-1"), "");
 }
