@@ -121,15 +121,8 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
     ToolkitUI::Text(pane, known->text, "board-text");
     return;
   }
-  const CharacterIdentity player(slot.client);
-  if (draftOwner != player) draft = *known;
-  const auto into = [this, player](auto& part) {
-    return [this, player, &part](const auto& now) {
-      part = now;
-      draftOwner = player;
-    };
-  };
-  ToolkitUI::Field(pane, "", draft.text, into(draft.text),
+  draft.Follow(slot.client, ClanId(), &*known);
+  ToolkitUI::Field(pane, "", draft.now.text, [this](const std::string& typed) { draft.now.text = typed; },
                    {.name = "clan-notice-text",
                     .classes = "board-notice",
                     .multiline = true,
@@ -137,12 +130,14 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
                     .placeholder = L::T("Текст, который участники увидят при входе в игру")});
   settings_rows::SettingsToggle(pane, {.title = L::T("Показывать при входе"),
                                        .name = "clan-notice-enabled",
-                                       .value = draft.enabled,
-                                       .changed = into(draft.enabled)});
-  slot.toolkit.Request(
-      ToolkitUI::Box(pane, "row board-buttons"), L::T("Сохранить"),
-      [this] { return Send(Action::Notice, [this] { return Requests::SetNotice(draft.text, draft.enabled); }); },
-      {.name = "clan-notice-save", .enabled = Ready()});
+                                       .value = draft.now.enabled,
+                                       .changed = [this](bool on) { draft.now.enabled = on; }});
+  slot.toolkit.Request(ToolkitUI::Box(pane, "row board-buttons"), L::T("Сохранить"),
+                       [this] {
+                         return Send(Action::Notice,
+                                     [this] { return Requests::SetNotice(draft.now.text, draft.now.enabled); });
+                       },
+                       {.name = "clan-notice-save", .enabled = Ready()});
 }
 
 void ClanDevelopmentWindow::BuildContribution(Parent page) {

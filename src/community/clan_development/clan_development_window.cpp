@@ -32,6 +32,11 @@ void ClanDevelopmentWindow::Open() {
   Enter(ClanId() > 0 ? first : Tab::Ranking);
 }
 
+void ClanDevelopmentWindow::Dismiss() {
+  if (!Waits(Action::Notice)) draft.DropChanges();
+  slot.Close();
+}
+
 void ClanDevelopmentWindow::Close() {
   press = {ConfirmSeconds};
   EndWait("");
@@ -173,9 +178,7 @@ void ClanDevelopmentWindow::Decide(int opcode) {
       break;
     }
     case Action::Notice:
-      if (opcode != Opcode::Announce && opcode != Opcode::V3Info) break;
-      if (draft == now.notice) draftOwner = {};  // otherwise the player has gone on writing
-      EndWait(L::T("Объявление клана сохранено."));
+      if (opcode == Opcode::Announce || opcode == Opcode::V3Info) EndWait(L::T("Объявление клана сохранено."));
       break;
     case Action::EnemyAdd: {
       if (opcode != Opcode::Enemies) break;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "community/boards/edited_record.h"
 #include "community/boards/tracked_board.h"
 #include "community/clan_search/clan_search_window.h"
 #include "state/clan_development/clan_development_requests.h"
@@ -56,6 +57,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
+  void Dismiss() override;
   void Close() override;
   void Reset() override;
   bool Busy() const override { return TrackedBoard::Busy() || (purchase && !purchase->silent); }
@@ -120,8 +122,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   std::string serverText;
 
   bool thisWeek = true;
-  ClanNotice draft;              // follows the server's notice until the player changes it
-  CharacterIdentity draftOwner;  // the character with unsaved changes in the draft; empty: none
+  EditedRecord<ClanNotice> draft;
   std::string enemyName;
   Paging ranking{.size = 30};
 

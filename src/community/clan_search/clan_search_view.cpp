@@ -274,38 +274,30 @@ void ClanSearchWindow::BuildStatus(Parent page) {
 void ClanSearchWindow::BuildAdvert(Parent page) {
   const ClanRecruitDetail* detail = store.FindDetail(ClanId());
   const bool placed = detail || (Leads() && store.ApplyStatus() == ClanRecruitStore::StatusRegistered);
-  if (detail && !advertWritten && !std::exchange(advertLoaded, true)) {
-    advertShort = detail->information;
-    advertLong = detail->detailedInformation;
-    advertStyle = std::max(0, detail->karma);
-    advertOpenJoin = detail->applicationType == ClanRecruitEntry::OpenApplication;
-  }
+  advert.Follow(slot.client, ClanId(), detail);
   ToolkitUI::Text(page,
                   placed ? L::T("Объявление размещено: клан виден в поиске.")
                          : L::T("Объявление не размещено: клан не виден в поиске."),
                   placed ? "gain board-status" : "board-status");
-  const auto into = [this](auto& part) {
-    return [this, &part](const auto& now) {
-      part = now;
-      advertWritten = true;
-    };
-  };
-  ToolkitUI::Field(page, L::F("Кратко · до {0} символов", Requests::InformationLength), advertShort, into(advertShort),
-                   {.name = "clan-advert-info", .maxLength = Requests::InformationLength});
-  ToolkitUI::Field(page, L::F("Подробно · до {0} символов", Requests::DetailedLength), advertLong, into(advertLong),
+  ClanRecruitDetail& written = advert.now;
+  const auto into = [](auto& part) { return [&part](const auto& chosen) { part = chosen; }; };
+  ToolkitUI::Field(page, L::F("Кратко · до {0} символов", Requests::InformationLength), written.information,
+                   into(written.information), {.name = "clan-advert-info", .maxLength = Requests::InformationLength});
+  ToolkitUI::Field(page, L::F("Подробно · до {0} символов", Requests::DetailedLength), written.detailedInformation,
+                   into(written.detailedInformation),
                    {.name = "clan-advert-detail", .multiline = true, .maxLength = Requests::DetailedLength});
   const Ref<Element> choices = ToolkitUI::Box(page, "row wrap board-buttons");
   boards::Choice(slot.toolkit, choices,
                  {.name = "clan-advert-style",
                   .choices = StyleNames().Current(),
-                  .index = advertStyle,
-                  .changed = into(advertStyle),
+                  .index = std::max(0, written.karma),
+                  .changed = into(written.karma),
                   .hint = L::T("Стиль клана")});
   boards::Choice(slot.toolkit, choices,
                  {.name = "clan-advert-join",
                   .choices = {L::T("Вступление по заявке"), L::T("Свободное вступление")},
-                  .index = advertOpenJoin,
-                  .changed = into(advertOpenJoin),
+                  .index = written.applicationType == ClanRecruitEntry::OpenApplication,
+                  .changed = into(written.applicationType),
                   .hint = L::T("Как вступают в клан")});
   const Ref<Element> row = ToolkitUI::Box(page, "row wrap board-buttons");
   const ClanAdvertAction save = detail ? ClanAdvertAction::Edit : ClanAdvertAction::Register;

@@ -20,7 +20,6 @@ void ClanSearchWindow::Open() {
   FollowCharacter();
   EndWait("");
   press = {ConfirmSeconds};
-  advertLoaded = false;
   tab = std::exchange(startTab, Tab::Clans);
   if (!Available(tab)) tab = Tab::Clans;
   if (!Online()) return;
@@ -34,18 +33,22 @@ void ClanSearchWindow::FollowCharacter() {
   if (std::exchange(writer, player) == player) return;
   filter = {};
   draft = {};
-  for (std::string* typed : {&query, &applyMessage, &advertShort, &advertLong, &draftQuery}) typed->clear();
+  for (std::string* typed : {&query, &applyMessage, &draftQuery}) typed->clear();
   draftMinimum = "1";
   draftMaximum = "99";
-  style = advertStyle = 0;
-  advertOpenJoin = advertWritten = false;
+  style = 0;
+}
+
+void ClanSearchWindow::Dismiss() {
+  if (!Waits(Action::AdvertSave)) advert.DropChanges();
+  slot.Close();
 }
 
 void ClanSearchWindow::Reset() {
   store.Reset();
   EndWait("");
   press = {ConfirmSeconds};
-  askApplied = askAdvert = askApplicants = advertLoaded = false;
+  askApplied = askAdvert = askApplicants = false;
   appliedAskedAt.reset();
   waiting.reset();
   selectedClan = selectedApplicant = 0;
@@ -67,10 +70,7 @@ void ClanSearchWindow::Enter(Tab next) {
   switch (tab) {
     case Tab::Clans: break;
     case Tab::Status: askApplied = true; break;
-    case Tab::Advert:
-      advertLoaded = false;
-      askAdvert = true;
-      break;
+    case Tab::Advert: askAdvert = true; break;
     case Tab::Applicants:
       store.ClearAlarm();
       AskApplicants().Detach();
@@ -132,10 +132,6 @@ bool ClanSearchWindow::Apply(const WorldPacket& packet) {
       appliedAskedAt.reset();
       if (Waits(Action::Apply)) EndWait(L::T("Заявка отправлена. Лидер клана увидит её в списке заявок."));
       break;
-    case ClanRecruitOpcode::BoardDetail:
-      // The editor may hold the previous advert.
-      if (WirePacket::Int32At(packet.bytes, 3) == ClanId()) advertLoaded = false;
-      break;
     case ClanRecruitOpcode::WaitingList: ApplicantsArrived(); break;
     case ClanRecruitOpcode::Alarm: askApplicants |= Shown() && tab == Tab::Applicants; break;
     case ClanRecruitOpcode::BoardSearch: filtersFolded = true; [[fallthrough]];
@@ -174,11 +170,7 @@ void ClanSearchWindow::StatusArrived() {
     case Action::LeaveWaiting:
       waiting = false;
       return EndWait(L::F("Персонаж убран из списка ожидания. Вернуться в список можно через {0} мин.", LockMinutes));
-    case Action::AdvertSave:
-      askAdvert |= clan >= 1;
-      advertWritten = false;
-      advertLoaded = true;  // until the new advert arrives, the store has the previous one
-      return EndWait(L::T("Объявление сохранено."));
+    case Action::AdvertSave: askAdvert |= clan >= 1; return EndWait(L::T("Объявление сохранено."));
     case Action::AdvertRemove:
       store.ForgetDetail(clan);
       return EndWait(L::F("Объявление снято. Разместить его снова можно через {0} мин.", LockMinutes));
@@ -234,7 +226,9 @@ Task<> ClanSearchWindow::SetWaiting(bool join) {
 Task<> ClanSearchWindow::SaveAdvert(ClanAdvertAction action) {
   if (ClanId() < 1) return Task<>::Done();
   return Track(action == ClanAdvertAction::Remove ? Action::AdvertRemove : Action::AdvertSave, [this, action] {
-    return senders::SetClanRecruitAdvert(Session(), action, {advertStyle, advertShort, advertLong, advertOpenJoin});
+    const auto& [style, type, information, details] = advert.now;
+    return senders::SetClanRecruitAdvert(Session(), action,
+                                         {style, information, details, type == ClanRecruitEntry::OpenApplication});
   });
 }
 

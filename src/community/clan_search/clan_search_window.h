@@ -1,7 +1,7 @@
 #pragma once
 
+#include "community/boards/edited_record.h"
 #include "community/boards/tracked_board.h"
-#include "session/character_identity.h"
 #include "state/clan_search/clan_recruit_requests.h"
 #include "state/clan_search/clan_recruit_store.h"
 #include "windows/shared/pager.h"
@@ -47,6 +47,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
+  void Dismiss() override;
   void Close() override { press = {ConfirmSeconds}; }
   void Reset() override;
   WindowFrame Frame() const override;
@@ -103,10 +104,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   std::int32_t selectedApplicant = 0, answered = 0;
   bool accepted = false;
 
-  std::string advertShort, advertLong;
-  std::int32_t advertStyle = 0;
-  bool advertOpenJoin = false, advertLoaded = false;
-  bool advertWritten = false;  // edited but not saved: the server's advert must not replace it
+  EditedRecord<ClanRecruitDetail> advert;
 
   ClanDraftFilter draft;
   std::string draftQuery, draftMinimum = "1", draftMaximum = "99";

@@ -4,6 +4,7 @@
 #include "community/residences/residences_window.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/packet_fields.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -151,7 +152,7 @@ TEST_F(ClanDevelopment, TheNoticeIsWrittenOnASmallScreen) {
   EXPECT_THAT(rig.Sent("d0cd"), testing::SizeIs(1));
 }
 
-TEST_F(ClanDevelopment, AnUnsavedNoticeStaysWithItsWriter) {
+TEST_F(ClanDevelopment, AnUnsavedNoticeGoesWhenItsWriterClosesTheWindow) {
   const auto notice = [this] {
     Open("#clan-development-tab-0");
     return rig.player.Get<TextField>("#clan-notice-text")->Value();
@@ -160,8 +161,14 @@ TEST_F(ClanDevelopment, AnUnsavedNoticeStaysWithItsWriter) {
   rig.Type("#clan-notice-text", "Сбор в девять");
   rig.windows.Reset();  // as after a lost connection
   EXPECT_EQ(notice(), "Сбор в девять");
-  ++rig.client.selectedAccountWorld;  // another character
+  rig.Visit("henna");  // the server opens another window
+  EXPECT_EQ(notice(), "Сбор в девять");
   rig.Tap("#window-close");
+  EXPECT_EQ(notice(), saved);
+
+  rig.Type("#clan-notice-text", "Сбор в девять");
+  rig.windows.Reset();
+  ++rig.client.selectedAccountWorld;  // another character
   EXPECT_EQ(notice(), saved);
 }
 
@@ -257,6 +264,30 @@ TEST_F(ClanBoards, ASavedAdvertStaysInTheEditor) {
   rig.Tap("#clan-advert-save");
   EXPECT_TRUE(rig.Sees("Объявление сохранено."));
   EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-detail")->Value(), "Сбор у маяка");
+}
+
+TEST_F(ClanBoards, AnAdvertFollowsTheSavedOneUnlessItsWriterHasGoneOn) {
+  Become("clan 2");
+  const auto detail = [this] { return rig.player.Get<TextField>("#clan-advert-detail")->Value(); };
+  const auto open = [this] {
+    rig.Open(Kind::ClanSearch);
+    rig.Tap("#clan-search-tab-2");
+  };
+  open();
+  const std::string saved = detail();
+  rig.Mute("d0d6");
+  rig.Type("#clan-advert-detail", "Сбор");
+  rig.Tap("#clan-advert-save");
+  rig.Type("#clan-advert-detail", "Сбор у маяка");
+  rig.Receive(packets::Words(ClanRecruitOpcode::ApplyInfo, {ClanRecruitStore::StatusRegistered}));
+  EXPECT_TRUE(rig.Sees("Объявление сохранено."));
+  EXPECT_EQ(detail(), "Сбор у маяка");
+
+  rig.Tap("#window-close");
+  open();
+  EXPECT_EQ(detail(), saved);
+  rig.Receive(packets::ClanBoardAdvert(501, {.detailedInformation = "Сбор в девять"}));
+  EXPECT_EQ(detail(), "Сбор в девять");
 }
 
 // ---- Residences
