@@ -141,7 +141,7 @@ void ActionButtons::ShowActionCard(const Ref<Element>& anchor, int id, const Asy
 }
 
 void ActionButtons::BeginActionDrag(int id, int pointer, const Ref<Element>& source) {
-  if (!c.Entered()) return;
+  if (!c.Entered() || drag) return;
   c.Toolkit().HideTooltip();
   drag = Drag{id, pointer, c.windows.Window() == GameWindowKind::Pet};
   ghost = ToolkitUI::Box(c.document.root, "action-drag-ghost");

@@ -128,6 +128,12 @@ TEST(PetCard, ItsButtonsCommandOpenACardOrAreDraggedToTheBar) {
   EXPECT_EQ(rig.client.stores.inventorySkills.FindShortcut(11)->id, 17);
   EXPECT_THAT(rig.Sent("56"), IsEmpty());
 
+  for (const int finger : {0, 1}) rig.player.Press(Concat("#pet-action-", 16 + finger), finger);
+  rig.Until([&] { return rig.player.Root()->FindAll(".pet-action-armed").size() == 2; });
+  for (const int finger : {0, 1}) rig.player.Move(Vec2(500, 300 + 100 * finger), finger);
+  for (const int finger : {0, 1}) rig.player.Release(finger);
+  rig.Gone("#action-drag-ghost");
+
   rig.Command("ride");
   rig.Gone("#hud-pet");
 }
