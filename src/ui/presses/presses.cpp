@@ -70,6 +70,7 @@ class PressGuard final : public PanelService {
 
   bool IsStale(const Panel& panel, Vec2 at) const {
     if (!IsSamePlace(at) || Earliest() > lastedUntil + RepeatSeconds) return false;
+    if (isCross && Earliest() > touchedUntil + DoubleTapSeconds) return false;
     // An element that was dragged a little, like the handle of a frame, has moved with the finger.
     return IdentityAt(panel, *place) != pressed && IdentityAt(panel, at) != pressed;
   }
@@ -77,6 +78,7 @@ class PressGuard final : public PanelService {
   void Forget() { place.reset(); }
   void ExpectRepetition() { lastedUntil = std::max(lastedUntil, frame.now + ReadingSeconds - RepeatSeconds); }
   void End(const PointerUp& press) {
+    if (IsSamePlace(press.position)) touchedUntil = frame.now;
     if (press.pointer != pointer) return;
     lastedUntil = frame.now;
     // Whoever drags something expects another element at the place where the press began. A list that scrolls has taken
@@ -137,9 +139,10 @@ class PressGuard final : public PanelService {
   void Remember(const PointerDown& press) {
     sinceLast = IsSamePlace(press.position) ? Earliest() - lastedUntil : INFINITY;
     began = Earliest();
-    lastedUntil = frame.now;
+    lastedUntil = touchedUntil = frame.now;
     pointer = press.pointer;
     place = press.position;
+    isCross = bool(press.target->Closest(".close"));
     pressed = IdentityAt(*press.target->GetPanel(), press.position);
     if (!RefAs<Shade>(press.target)) return;
     // The press closes a card or a list. What lies below was visible all the time, so rule 1 must not ignore the next
@@ -203,9 +206,11 @@ class PressGuard final : public PanelService {
   // The newest press that was not ignored as a repeated one.
   int pointer = NoPointer;
   double began = -INFINITY, lastedUntil = -INFINITY;
-  double sinceLast = INFINITY;  // seconds since the one before, if that was at the same place
-  std::optional<Vec2> place;    // empty if the next press cannot repeat it
-  std::string pressed;          // the identity of what lay there
+  double sinceLast = INFINITY;      // seconds since the one before, if that was at the same place
+  std::optional<Vec2> place;        // empty if the next press cannot repeat it
+  std::string pressed;              // the identity of what lay there
+  bool isCross = false;             // it was the cross of a window or a card
+  double touchedUntil = -INFINITY;  // when the last press there ended, ignored or not
 };
 
 PressGuard& Guard() { return Engine::Current().panels.Service<PressGuard>(); }

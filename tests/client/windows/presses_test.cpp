@@ -896,6 +896,28 @@ TEST_F(Presses, ACrossPressedTwiceSetsOffNothingBehindTheWindow) {
   }
 }
 
+TEST_F(Presses, TheMenuBelowACrossOpensForWhoPausesBeforeHePressesIt) {
+  rig.Resize(800, 360, 1);
+  const struct {
+    int taps;
+    double pause;
+    bool opens;
+  } cases[] = {{5, 0.1, false}, {3, 0.25, false}, {2, 0.4, true}};
+  for (const auto& [taps, pause, opens] : cases) {
+    rig.Open(GameWindowKind::Mail);
+    rig.Advance(1);
+    const Vec2 cross = rig.player.Get("#window-close")->PanelRect().Center();
+    for (int tap = 0; tap < taps; ++tap) {
+      rig.player.Tap(cross);
+      rig.SettleInNoTime();
+      rig.clock.Advance(pause);
+      rig.player.Wait(pause);
+    }
+    EXPECT_FALSE(rig.windows.IsOpen());
+    EXPECT_EQ(rig.Sees("#hud-global-menu-panel"), opens) << "with pauses of " << pause << " s";
+  }
+}
+
 TEST_F(Presses, AChoicePressedTwiceChangesNothingBelowItsList) {
   rig.features.panel->Show(PanelTab::Settings);
   rig.Settle();
