@@ -100,7 +100,8 @@ class PressGuard final : public PanelService {
   }
   bool CanBeRead(const Element& element) {
     const Watched* found = Find(element);
-    return !found || Earliest() >= found->since + ReadingSeconds;
+    if (!found) return true;
+    return Earliest() >= found->since + (found->weight == Weight::Unknown ? ReactionSeconds : ReadingSeconds);
   }
   void RestartReading(const Element& element) {
     if (Watched* found = Find(element)) found->since = frame.now;
