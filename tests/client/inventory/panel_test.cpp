@@ -47,6 +47,17 @@ TEST_F(InventoryPanel, TheSecondPressChecksTheItemAgain) {
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
 }
 
+TEST_F(InventoryPanel, TheAmountKeepsTheKeysWhenTheBagIsBuiltAgain) {
+  Put(ItemChange::Added, 900);
+  OpenCard(item::Flax);
+  rig.Type("#inventory-item-detail-quantity", "172");
+  rig.Command("give 1539");
+  ASSERT_TRUE(rig.Sees(Concat(".item-of-", int(item::HealingPotion))));
+  rig.player.PressKey(Key::Backspace);
+  rig.Tap("#inventory-item-drop");
+  EXPECT_THAT(rig.Sent("17"), ElementsAre(testing::StartsWith("17770700001100000000000000")));
+}
+
 TEST_F(InventoryPanel, ABladeThatIsPutOnCountsInTheFigures) {
   rig.Command("takeoff");
   rig.Command("give 9102");
