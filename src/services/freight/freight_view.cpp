@@ -92,6 +92,7 @@ void FreightWindow::BuildFreight(Parent stage) {
                         .enabled = !store.Pending() && recipient,
                         .glyph = "refresh",
                         .hint = L::T("Обновить список")});
+  if (store.Pending()) return;
 
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll");
   list->SetName(confirming ? "freight-question" : "freight-chosen");  // the question starts at its top

@@ -106,6 +106,7 @@ TEST_F(FreightTest, SendsWhatWasChosenAfterALastLook) {
   rig.Tap("#freight-confirm");
   EXPECT_THAT(rig.Sent("a8"), SizeIs(1));
   EXPECT_EQ(rig.client.stores.inventorySkills.FindItem(herring->objectId)->count, herring->count - 7);
+  EXPECT_FALSE(rig.Sees("#freight-send")) << "a parcel is under way";
   rig.Advance(8.1);
   EXPECT_TRUE(rig.Sees("Доставка отдельно не подтверждена."));
   rig.Tap("#freight-refresh");
