@@ -140,8 +140,10 @@ std::string NpcDialogue::FillIn(std::string_view action, const DialogueInputs& i
       const auto input = inputs.find(name);
       if (input == inputs.end() || !initialInputs.contains(name))
         throw InvalidOperationError(Concat(L::T("Заполни поле "), name));
-      Require(IsSingleLine(input->second, MaximumInputLength), "Invalid dialogue input");
-      filled += input->second;
+      std::string line = input->second;
+      std::ranges::replace(line, '\n', ' ');
+      Require(IsSingleLine(line, MaximumInputLength), "Invalid dialogue input");
+      filled += line;
     }
     action.remove_prefix(1 + name.size());
   }
