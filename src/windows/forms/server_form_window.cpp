@@ -1,6 +1,6 @@
 #include "windows/forms/server_form_window.h"
 
-#include <algorithm>
+#include <cmath>
 
 #include "protocol/localization.h"
 #include "session/senders/message_senders.h"
@@ -23,8 +23,8 @@ void ServerFormWindow::Accept(TavrinForm next) {
   if (update && next.revision < form->revision) return;
   if (!next.opens && !(update && IsShown())) return;
   if (!update) {
-    inputs.clear();
     Leaving();
+    inputs.clear();
   }
   // Keeps what the player has typed when the form is updated.
   for (const TavrinNode& node : next.nodes) {
@@ -45,11 +45,7 @@ void ServerFormWindow::Observe() {
   }
   if (!IsShown()) return;
   if (form->owner != 0 && !Stores().world.Find(form->owner)) return slot.Close();
-  const auto rested = std::ranges::find_if(sliderSends, [this](const auto& each) { return Now() >= each.second.due; });
-  if (rested == sliderSends.end()) return;
-  const SliderSend send = sliderSends.extract(rested).mapped();
-  send.node->number = send.number;
-  SendTavrin(send.node->command, Concat(send.number));
+  SendSliders(Now());
 }
 
 void ServerFormWindow::Open() {
@@ -57,8 +53,8 @@ void ServerFormWindow::Open() {
 }
 
 void ServerFormWindow::Leaving() {
+  SendSliders(INFINITY);
   confirm.reset();
-  sliderSends.clear();
 }
 
 void ServerFormWindow::Reset() {
@@ -74,17 +70,33 @@ std::string ServerFormWindow::Notice() const {
 
 void ServerFormWindow::TavrinAct(const TavrinAction& action) {
   if (action.confirm.empty() || confirm == action) return SendTavrin(action.command, {}, action.close);
+  SendSliders(INFINITY);  // a later one would take back the question
   confirm = action;
   ++revision;
 }
 
-// Sends the value only when the handle has come to rest, and only if it has changed.
+// Sends the value only when the handle has come to rest or the player goes on, and only if it has changed.
 void ServerFormWindow::MoveSlider(const NodeRef& node, std::int32_t number) {
   sliderSends.erase(node->key);
   if (number != node->number) sliderSends[node->key] = {node, number, Now() + TavrinSliderDelaySeconds};
 }
 
+void ServerFormWindow::SendSliders(double due) {
+  for (auto next = sliderSends.begin(); next != sliderSends.end();) {
+    const auto slider = next++;
+    if (slider->second.due > due) continue;
+    const SliderSend send = sliderSends.extract(slider).mapped();
+    send.node->number = send.number;
+    SendCommand(send.node->command, Concat(send.number));
+  }
+}
+
 void ServerFormWindow::SendTavrin(std::string_view command, std::string_view value, bool close) {
+  SendSliders(INFINITY);
+  SendCommand(command, value, close);
+}
+
+void ServerFormWindow::SendCommand(std::string_view command, std::string_view value, bool close) {
   auto text = TavrinUiProtocol::Expand(command, value, inputs);
   if (!text || !Online() || !IsShown()) return;
   confirm.reset();

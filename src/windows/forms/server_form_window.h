@@ -43,9 +43,13 @@ class ServerFormWindow final : public GameWindow {
   bool IsShown() const { return slot.Window() == GameWindowKind::ServerForm; }
   void Accept(TavrinForm next);
   void TavrinAct(const TavrinAction& action);
+  // Sends what the player has chosen, after the sliders that he has moved before.
   void SendTavrin(std::string_view command, std::string_view value = {}, bool close = false);
+  void SendCommand(std::string_view command, std::string_view value, bool close = false);
   Task<> RunTavrin(std::string command);
   void MoveSlider(const NodeRef& node, std::int32_t number);
+  // Sends the sliders that are due by this time.
+  void SendSliders(double due);
 
   std::shared_ptr<TavrinForm> form;
   double receivedAt = 0;

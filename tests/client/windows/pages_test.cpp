@@ -234,6 +234,24 @@ TEST(Form, ASliderIsSentThoughAnotherIsMovedBeforeItHasRested) {
   EXPECT_THAT(rig.Sent("23"), Sends("oil 5"));
 }
 
+TEST(Form, ASliderIsSentBeforeWhatThePlayerDoesNext) {
+  WindowRig rig;
+  rig.Visit("register");
+  rig.Type("#tavrin-input-nickname", "Лис");
+  const auto slide = [&](float value) { rig.player.Get<Slider>("#tavrin-days")->SetValue(value); };
+  slide(20);
+  rig.Tap("Записать");
+  EXPECT_THAT(rig.Sent("23"), ElementsAre(Wire("23 'register days 20'"), Wire("23 'register sign Лис'")));
+  slide(25);
+  rig.Tap("Вычеркнуть");
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#tavrin-confirm"));
+  slide(12);
+  rig.Tap("#window-close");
+  EXPECT_THAT(rig.Sent("23"), ElementsAre(Wire("23 'register days 25'"), Wire("23 'register days 12'")));
+  EXPECT_FALSE(rig.windows.IsOpen());
+}
+
 TEST(Form, ControlsWithNothingToChooseAreShownAndSendNothing) {
   using enum TavrinNodeKind;
   WindowRig rig;
