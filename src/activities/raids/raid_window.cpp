@@ -136,10 +136,10 @@ void RaidWindow::TogglePin(int bossId) {
 
 // ---- Requests
 
-Task<> RaidWindow::Sent(Task<std::optional<std::string>> sending) {
-  if (!co_await std::move(sending)) co_return;
-  list.End();
+Task<bool> RaidWindow::Sent(Task<std::optional<std::string>> sending) {
+  if (!co_await std::move(sending)) co_return true;
   notice = L::T("Запрос не отправлен. Проверьте подключение.");
+  co_return false;
 }
 
 Task<> RaidWindow::RequestList(bool forced) {
@@ -149,7 +149,7 @@ Task<> RaidWindow::RequestList(bool forced) {
   list.Begin(true, Now());
   listAt = Now();
   pollAt = Now() + PinPollSeconds;
-  co_await Sent(Send(senders::RequestRaidBossSpawnInfo, catalog->AllIds()));
+  if (!co_await Sent(Send(senders::RequestRaidBossSpawnInfo, catalog->AllIds()))) list.End();
 }
 
 Task<> RaidWindow::RequestTab() {
@@ -166,13 +166,13 @@ Task<> RaidWindow::RequestZones() {
 Task<> RaidWindow::EnterZone(int zoneId) {
   if (!Online() || !zoneAction.Begin(zoneId, Now())) co_return;
   notice = L::T("Переносим в зону…");
-  co_await Sent(Send(senders::EnterTimedHuntingZone, zoneId));
+  if (!co_await Sent(Send(senders::EnterTimedHuntingZone, zoneId))) zoneAction.End();
 }
 
 Task<> RaidWindow::LeaveZone() {
   if (!Online() || timers.store.ActiveZoneId() == 0 || !zoneAction.Begin(Exit, Now())) co_return;
   notice.clear();
-  co_await Sent(Send(senders::LeaveTimedHuntingZone));
+  if (!co_await Sent(Send(senders::LeaveTimedHuntingZone))) zoneAction.End();
 }
 
 Task<> RaidWindow::AskExactTimes() {

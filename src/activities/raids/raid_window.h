@@ -60,8 +60,8 @@ class RaidWindow final : public GameWindow {
   Task<> EnterZone(int zoneId);
   Task<> LeaveZone();
   Task<> AskExactTimes();
-  // Waits until a request is sent. A failure becomes the notice.
-  Task<> Sent(Task<std::optional<std::string>> sending);
+  // Waits until a request is sent, and returns whether it was. A failure becomes the notice.
+  Task<bool> Sent(Task<std::optional<std::string>> sending);
 
   void Tick();
   void BuildBosses(ToolkitUI::Parent page);
