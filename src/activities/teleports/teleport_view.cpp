@@ -84,6 +84,7 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
                                      [this, index, town] {
                                        const bool second = SecondTap(town ? town->id : 0);
                                        SelectGroup(index);
+                                       ShowOnMap();
                                        if (second) Teleport(town->id).Detach();
                                      },
                                      {Concat("teleport-group-", each.id), "teleport-town", chosen});
@@ -130,7 +131,11 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
 void TeleportWindow::BuildZone(Parent list, const TeleportDestination& place) {
   const WorldEntity* player = Stores().world.Player();
   const int level = player ? player->level : 0;
-  const Ref<Element> row = ListRow(slot.toolkit, list, [this, &place] { Choose(place, group, /*town=*/false); },
+  const Ref<Element> row = ListRow(slot.toolkit, list,
+                                   [this, &place] {
+                                     Choose(place, group, /*town=*/false);
+                                     ShowOnMap();
+                                   },
                                    {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
   const Ref<Element> words = ToolkitUI::Ignored(ToolkitUI::Box(row, "commerce-item-text teleport-zone-text"));
   ToolkitUI::Ignored(ToolkitUI::Text(words, place.name, "commerce-item-name teleport-zone-name"));

@@ -93,10 +93,7 @@ void TeleportWindow::Open() {
   lastTap = 0;
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
-  const TeleportDestination* place = FindPlace(selected);
-  map.camera.CenterOn(place && place->HasPoint()
-                          ? std::optional(WorldMapProjection::ToMap({double(place->x), double(place->y)}))
-                          : std::nullopt);
+  ShowOnMap();
   if (!teleport.Pending() && !std::exchange(unread, false))
     notice = catalog ? "" : L::T("Список телепортов недоступен в этой сборке.");
   AskForFavorites().Detach();
@@ -142,6 +139,13 @@ void TeleportWindow::SelectGroup(int index) {
   group = index;
   selected = town ? town->id : 0;
   showsFavorites = false;
+}
+
+void TeleportWindow::ShowOnMap() {
+  const TeleportDestination* place = FindPlace(selected);
+  map.camera.CenterOn(place && place->HasPoint()
+                          ? std::optional(WorldMapProjection::ToMap({double(place->x), double(place->y)}))
+                          : std::nullopt);
 }
 
 void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town) {

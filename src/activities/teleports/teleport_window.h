@@ -39,6 +39,8 @@ class TeleportWindow final : public GameWindow {
   bool CanTeleport(const TeleportDestination& place) const;
   bool SecondTap(int teleportId);
   void SelectGroup(int index);
+  // Centers the map on the selected destination.
+  void ShowOnMap();
   void Choose(const TeleportDestination& place, int groupIndex, bool town);
   void ToggleFavorite(int teleportId);
   Task<> Teleport(int teleportId);

@@ -129,9 +129,7 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
 TEST_F(Teleports, TwoQuickTapsOnTheMapGoThereAlsoWhereTheListHasToFollow) {
   rig.Resize(800, 360, 1);
   rig.Open(GameWindowKind::Teleport);
-  rig.Tap("#teleport-group-4");
-  rig.Tap("#window-close");
-  rig.Open(GameWindowKind::Teleport);  // the map shows what is chosen
+  rig.Tap("#teleport-group-4");  // the map shows what is chosen
   const auto towns = [this] { return rig.player.Get<ScrollView>("#teleport-town-scroll"); };
   towns()->ScrollTo({0, 0});
   rig.Advance(1);
