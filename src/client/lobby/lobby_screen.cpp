@@ -60,14 +60,12 @@ void PaintGroundShadow(Painter& painter, Rect picture) {
 }  // namespace
 
 void LobbyScreen::Build(Parent layer) {
-  if (const auto prompt = client.session->SelectionPrompt()) return BuildPrompt(layer, prompt);
+  const auto prompt = client.session->SelectionPrompt();
   const Lobby lobby = client.session->Lobby();
-  if (panel.OpenView() != View::List) revealedRow.clear();
-  switch (panel.OpenView()) {
-    case View::Delete: return BuildDeletion(layer, lobby);
-    case View::Create: return BuildCreation(layer, lobby);
-    case View::List: return BuildList(layer, lobby);
-  }
+  if (!prompt && panel.OpenView() == View::List) return BuildList(layer, lobby);
+  listWasLeft = true;
+  if (prompt) return BuildPrompt(layer, prompt);
+  panel.OpenView() == View::Delete ? BuildDeletion(layer, lobby) : BuildCreation(layer, lobby);
 }
 
 // ---- What the views share
@@ -167,6 +165,9 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   if (BuildNetworkCard) BuildNetworkCard(list, StatusText());
   if (BuildContentRecovery) BuildContentRecovery(list, panel.Ready());
   RevealNews(list, lobby->Revision());
+  // A question stays longer than a scroll state is kept.
+  if (std::exchange(listWasLeft, false)) list->ScrollTo(listOffset);
+  list->On<Detached>([this, list = list.Get()] { listOffset = list->Scroll(); });
   ActionZone(Portrait(window.body), lobby);
 }
 

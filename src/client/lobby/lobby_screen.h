@@ -51,6 +51,8 @@ class LobbyScreen {
   CharacterPreview& preview;
   LobbyGestures gestures;
   std::string revealedRow, revealedStatus;
+  Vec2 listOffset{0, 0};     // how far the list was scrolled when it was last on the screen
+  bool listWasLeft = false;  // for a question or for a new character
 };
 
 }  // namespace orvessa

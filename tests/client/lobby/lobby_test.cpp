@@ -196,6 +196,23 @@ TEST(Lobby, AFingerOnARowScrollsTheListAndChoosesNobody) {
   EXPECT_FALSE(rig.Sees(".held"));
 }
 
+TEST(Lobby, TheListComesBackFromAQuestionAsItWas) {
+  std::vector<CharacterSlot> many;
+  for (int level = 1; level <= 7; ++level) many.push_back(SandboxCharacter(Concat("Эхо", level), level));
+  LobbyRig rig(AccountWith(many), {.width = 800, .height = 360});
+  const auto place = [&] { return rig.player.Get(rig.RowOf(2))->PanelRect().Center(); };
+  const Vec2 from = place();
+  rig.player.Drag(from, from - Vec2(0, 60));
+  rig.player.Wait(1);
+  const Vec2 scrolled = place();
+  ASSERT_LT(scrolled.y, from.y);
+  rig.player.Tap("#lobby-delete");
+  rig.player.Wait(1);
+  rig.player.Tap("#lobby-delete-cancel");
+  rig.player.Wait(1);
+  EXPECT_EQ(place(), scrolled);
+}
+
 TEST(Lobby, OffersOnlyWhatIsPossible) {
   {
     LobbyRig rig(AccountWith({}));
