@@ -7,6 +7,7 @@
 #include "protocol/localization.h"
 #include "settings/sound/game_audio_settings.h"
 #include "settings/sound/voice_chat_preferences.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
@@ -78,9 +79,13 @@ void VoiceButton::OnDown(PointerDown& event) {
 
 void VoiceButton::VoicePressed() {
   const double now = c.client.clock.Now();
-  if (voice.Requested() && !Holds())
-    voice.StopVoiceTransmission();
-  else if (!VoiceChatPreferences::enabled())
+  if (voice.Requested() && !Holds()) {
+    closedAt = now;
+    return voice.StopVoiceTransmission();
+  }
+  // The second half of a double tap must not open the microphone again.
+  if (!Holds() && now - GreatestPressAge() < closedAt + RepeatSeconds) return;
+  if (!VoiceChatPreferences::enabled())
     voice.VoiceNotice(L::T("Включите аудиочат в настройках игры"));
   else if (!voice.Connected())
     voice.VoiceNotice(L::T("Аудиочат подключается к серверу"));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <optional>
 
@@ -44,6 +45,7 @@ class VoiceButton {
   Ref<ui::Button> enable;
   std::tuple<const char*, int> shownWording;  // text of the tooltip, and revision of the language
   double promptUntil = 0;
+  double closedAt = -INFINITY;  // when a press last closed the microphone
 };
 
 }  // namespace orvessa

@@ -108,6 +108,9 @@ TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
   EXPECT_TRUE(Records());
   rig.player.Tap("#hud-voice");
   EXPECT_FALSE(Records());
+  rig.player.Tap("#hud-voice");
+  EXPECT_FALSE(Records()) << "the second half of a double tap";
+  rig.clock.Advance(1);
 
   VoiceChatPreferences::hold.Set(true);
   rig.player.Press("#hud-voice");
