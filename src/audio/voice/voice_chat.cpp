@@ -5,6 +5,7 @@
 #include "engine/audio/audio.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
+#include "engine/render/display.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
 #include "runtime/resources.h"
@@ -61,7 +62,7 @@ void VoiceChat::UpdateVoiceChat() {
     return SuspendVoiceChat();
   }
   if (status.connected && login.notice == L::T(Unreachable)) login.notice.clear();
-  if (!status.MayTransmit() || !login.binding->transmit) StopVoiceTransmission();
+  if (!status.MayTransmit() || !login.binding->transmit || engine.display.isMinimised) StopVoiceTransmission();
   if (status.connected) SyncVoiceRoutes(status);
   try {
     if (requested) Speak();

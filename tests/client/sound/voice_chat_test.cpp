@@ -2,6 +2,7 @@
 
 #include "audio/audio_features.h"
 #include "engine/device/device.h"
+#include "engine/render/display.h"
 #include "runtime/socket.h"
 #include "settings/sound/voice_chat_preferences.h"
 #include "support/audio/voice_frames.h"
@@ -91,13 +92,17 @@ TEST_F(VoiceInTheGame, RoutesAreToggledOneAtATimeAndAgainOnlyWhenAToggleWasLost)
   EXPECT_THAT(report(10), IsEmpty());
 }
 
-TEST_F(VoiceInTheGame, OnAPcItGoesOnWhileThePlayerUsesAnotherWindow) {
+TEST_F(VoiceInTheGame, OnAPcItGoesOnWhileThePlayerUsesAnotherWindowAndIsHeardOnlyUntilHeMinimisesTheGame) {
   TurnOn();
   rig.player.Tap("#hud-voice");
   EXPECT_TRUE(Records());
   rig.engine.SetFocused(false);
   rig.player.Frame();
   EXPECT_TRUE(Records() && voice.Connected());
+  rig.engine.display.isMinimised = true;
+  EXPECT_TRUE(!Records() && voice.Connected());
+  rig.engine.display.isMinimised = false;
+  EXPECT_FALSE(Records());
 }
 
 TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
