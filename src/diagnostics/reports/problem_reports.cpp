@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <cstdlib>
+
 #include "content/transfer/network_failure_report.h"
 #include "diagnostics/reports/previous_session.h"
 #include "engine/device/device.h"
@@ -32,6 +34,15 @@ std::string PidLine() { return Concat("pid: ", getpid(), '\n'); }
 std::string TitleOf(const std::exception& error) {
   const std::exception& root = RootCause(error);
   return std::string(Cut16(Concat(ErrorName(root), ": ", root.what()), TitleChars));
+}
+
+// Shortens the paths of the player's files, which can contain the name of his account on the PC.
+std::string WithoutHome(std::string text, const FilePath& dataFolder) {
+  const char* home = std::getenv("HOME");
+  for (const std::string& folder : {std::string(home ? home : ""), dataFolder.string()}) {
+    if (folder.size() > 1) text = Replace(text, folder, "~");
+  }
+  return text;
 }
 
 std::string StoredInstallId() {
@@ -273,9 +284,9 @@ void ProblemReports::StoreLater(const Document& document) {
 std::string ProblemReports::Build(const Document& document) const {
   const bool ofThisRun = document.previousLog.empty();
   JsonWriter json;
-  const auto add = [&json](std::string_view key, std::string_view value) {
+  const auto add = [&json, this](std::string_view key, std::string_view value) {
     json.Name(key);
-    json.Text(Replace(value, "\r", ""));
+    json.Text(WithoutHome(Replace(value, "\r", ""), dataFolder));
   };
   json.BeginObject();
   add("kind", document.kind);

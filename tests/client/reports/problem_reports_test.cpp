@@ -183,6 +183,19 @@ TEST(ProblemReports, NewProblemsAreReportedWithoutWhatThePlayerTyped) {
     EXPECT_THAT(all, Not(HasSubstr(secret)));
 }
 
+TEST(ProblemReports, PathsDoNotTellTheNameOfThePlayersAccount) {
+  const support::TempFolder home;
+  setenv("HOME", home.Path().c_str(), 1);
+  Reporting<ClientRig> rig;
+  LogInfo("ready · ", home.Path().string(), "/packs/1");
+  CrashReports::Report("world-load", Concat("Cannot open ", home.Path().string(), "/packs/2"),
+                       Concat("at ", rig.folder.Path().string(), "/packs/3"));
+  const std::vector<HttpRequest> arrived = rig.Arrived();
+  ASSERT_EQ(arrived.size(), 1u);
+  EXPECT_THAT(TextOf(arrived[0]),
+              AllOf(HasSubstr("ready · ~/packs/1"), HasSubstr("Cannot open ~/packs/2"), HasSubstr("at ~/packs/3")));
+}
+
 TEST(ProblemReports, TheSandboxTakesThem) {
   const support::TempFolder pending;
   const SandboxContent content(pending.Path());
