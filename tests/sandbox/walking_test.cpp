@@ -77,6 +77,17 @@ TEST(SandboxWalking, WhoSitsGetsUpToHuntOnceHeHasSomethingToHuntWith) {
   EXPECT_FALSE(stage.player.Self().sitting);
 }
 
+TEST(SandboxWalking, WhoHasNothingToFightWithOnlyCollects) {
+  SandboxStage stage;
+  stage.ReachWorld();
+  stage.servers.RunCommand("teleport quay");
+  senders::SetAutoPlay(stage.player.Session(), {.active = true, .pickup = true}).Ignore();
+  const double end = stage.clock.Now() + 3;
+  stage.LiveUntil([&] { return stage.clock.Now() > end; });
+  EXPECT_TRUE(stage.player.Stores().automation.Settings().active);
+  EXPECT_EQ(stage.player.Stores().TargetId(), 0);
+}
+
 TEST(SandboxWalking, ABeastSwimsInTheWaterAndStandsNeitherOnItNorUnderIt) {
   SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
   stage.ReachWorld();

@@ -68,12 +68,13 @@ class AutoHunting final : public Feature {
     Entered(r.player);
   }
 
-  // Returns true when the player can hunt, and makes him stand up for it; otherwise tells him what prevents it.
+  // Returns true when the player can hunt, or only collect, and makes him stand up for it. Tells him what prevents a
+  // fight.
   bool CanBegin(Actor& player, bool collects) {
     if (player.body.dead) return false;
-    if (collects || IsArmed(player)) return StandUp(world, player);
-    player.Tell(packets::ScreenText({.text = "Сражаться нечем: добавьте обычную атаку или навык"}));
-    return false;
+    const bool armed = IsArmed(player);
+    if (!armed) player.Tell(packets::ScreenText({.text = "Сражаться нечем: добавьте обычную атаку или навык"}));
+    return (armed || collects) && StandUp(world, player);
   }
 
   bool IsArmed(const Actor& player) {
@@ -117,7 +118,8 @@ class AutoHunting final : public Feature {
     const Actor* foe = world.Find(player.targetId);
     if (foe && !Prey(player, hunter, *foe)) foe = nullptr;
     if (!foe && hunter.settings.pickup && world.Get<Loot>().PickUpNearest(player, LootRange)) return;
-    if (!foe && (foe = NearestPrey(player, hunter))) return world.Answer(player, TargetRequests::SelectOnly(foe->Id()));
+    if (!foe && IsArmed(player)) foe = NearestPrey(player, hunter);
+    if (foe && foe->Id() != player.targetId) return world.Answer(player, TargetRequests::SelectOnly(foe->Id()));
     if (CastOne(player, hunter, foe)) return;
     if (foe && player.foeId != foe->Id() && Attacks(player)) world.Fight(player, *foe);
   }
