@@ -88,6 +88,26 @@ TEST(SandboxWalking, WhoHasNothingToFightWithOnlyCollects) {
   EXPECT_EQ(stage.player.Stores().TargetId(), 0);
 }
 
+TEST(SandboxWalking, WhoHuntsHasTimeToTalkToSomebody) {
+  constexpr int Attack = 2;
+  SandboxStage stage;
+  stage.ReachWorld();
+  stage.servers.RunCommand("teleport quay");
+  senders::RegisterAutoHuntAction(stage.player.Session(), 0, Attack, true).Ignore();
+  senders::SetAutoPlay(stage.player.Session(), {.active = true}).Ignore();
+  const auto facesBeast = [&] {
+    const WorldEntity* target = stage.player.Stores().world.Find(stage.player.Stores().TargetId());
+    return target && target->attackable;
+  };
+  stage.LiveUntil(facesBeast);
+  stage.servers.RunCommand("target Корт");
+  Await(stage.player.CatchUp());
+  const double end = stage.clock.Now() + 3;
+  stage.LiveUntil([&] { return facesBeast() || stage.clock.Now() > end; });
+  EXPECT_FALSE(facesBeast());
+  stage.LiveUntil(facesBeast);
+}
+
 TEST(SandboxWalking, ABeastSwimsInTheWaterAndStandsNeitherOnItNorUnderIt) {
   SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
   stage.ReachWorld();

@@ -17,7 +17,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr double DecisionSeconds = 0.5;
+constexpr double DecisionSeconds = 0.5, TalkSeconds = 5;
 constexpr int ShortRange = 400, LootRange = 300, ArmsLength = 25;
 enum TargetMode { AnyTarget, Monsters, Characters, Npcs, Counterattack };
 enum CombatState { Always, InCombat, OutOfCombat };
@@ -34,6 +34,8 @@ class AutoHunting final : public Feature {
     AutoPlaySettings settings;
     WorldPosition middle;
     std::map<int, double> usedAt;  // by skill
+    int targetId = 0;              // the last one that was seen, and since when
+    double targetSince = 0;
   };
 
   void Entered(Actor& player) override { player.Tell(packets::AutoPlaySettings(hunters[player.Id()].settings)); }
@@ -63,7 +65,7 @@ class AutoHunting final : public Feature {
     if (!wanted.IsValid()) return r.Refuse();
     Hunter& hunter = hunters[r.player.Id()];
     const bool hunts = hunter.settings.active;
-    if (!hunts) hunter.middle = r.player.body.position;
+    if (!hunts) hunter.middle = r.player.body.position, hunter.targetId = r.player.targetId;
     hunter.settings = wanted.WithActive(wanted.active && (hunts || CanBegin(r.player, wanted.pickup)));
     Entered(r.player);
   }
@@ -116,6 +118,9 @@ class AutoHunting final : public Feature {
 
   void Hunt(Actor& player, Hunter& hunter) {
     const Actor* foe = world.Find(player.targetId);
+    if (std::exchange(hunter.targetId, player.targetId) != player.targetId) hunter.targetSince = world.Now();
+    // The player may have chosen somebody to talk to.
+    if (foe && !foe->body.attackable && world.Now() < hunter.targetSince + TalkSeconds) return;
     if (foe && !Prey(player, hunter, *foe)) foe = nullptr;
     if (!foe && hunter.settings.pickup && world.Get<Loot>().PickUpNearest(player, LootRange)) return;
     if (!foe && IsArmed(player)) foe = NearestPrey(player, hunter);
