@@ -80,7 +80,7 @@ void AddControlCommands(InputScript& script, ClientFeatures& f) {
                        return figure && (less ? Measure(f, *figure, what) < limit : Measure(f, *figure, what) > limit);
                      });
   });
-  // Taps an actor until it is the target, since a tap has no effect while the game is choosing a target by itself.
+  // Taps an actor until it is the target. The game may choose another one by itself meanwhile.
   script.AddCommand("choose", [&](std::string_view name) {
     script.WaitUntil(Concat("the choice of ", name), [&f, &script, name = std::string(name)] {
       const CombatInteraction& combat = f.controls->combat;

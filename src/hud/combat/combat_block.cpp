@@ -70,8 +70,9 @@ void CombatBlock::FollowTarget() {
 }
 
 const WorldEntity* CombatBlock::ActionTarget() const {
-  if (c.combat.TargetId() == 0) return nearby.NearestInReach();
-  const WorldEntity* target = c.Target();
+  const int chosen = c.combat.ChosenId();
+  if (chosen == 0) return nearby.NearestInReach();
+  const WorldEntity* target = c.World().Find(chosen);
   return target && !target->dead ? target : nullptr;
 }
 
@@ -87,7 +88,7 @@ void CombatBlock::Attack() {
   if (offer == Offer::Store) return c.combat.InteractWithStore();
   if (offer == Offer::Talk) return c.combat.InteractWithNpc(actor->objectId);
   if (ring.PrimaryFace()) return c.panel.ring.UseRingSlot(CombatRingLayout::Primary);
-  c.combat.TargetId() != 0 ? c.combat.Attack() : c.combat.AttackNearbyNpc(actor->objectId);
+  c.combat.ChosenId() != 0 ? c.combat.Attack() : c.combat.AttackNearbyNpc(actor->objectId);
 }
 
 void CombatBlock::RefreshAttack() {

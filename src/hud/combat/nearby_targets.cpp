@@ -181,14 +181,13 @@ void NearbyTargets::Activate(Slot& slot, int id) {
   slot.lastTapId = id;
   slot.lastTapAt = second ? -INFINITY : now;
 
-  const bool waiting = c.combat.Selecting(), chosen = c.combat.TargetId() == id;
   if (c.TalksTo(actor)) {
-    if (!second && !waiting) c.combat.InteractWithNpc(id);
+    if (!second) c.combat.InteractWithNpc(id);
   } else if (!second) {
-    if (waiting || chosen) return;
+    if (c.combat.ChosenId() == id) return;
     c.nearbyPendingAction = 0;
     c.combat.Select(id);
-  } else if (chosen && !waiting) {
+  } else if (c.combat.TargetId() == id && !c.combat.Selecting()) {
     primaryAction();
   } else {
     c.nearbyPendingAction = id;

@@ -178,6 +178,42 @@ TEST_F(Targeting, AnAttackFromTheListWaitsForTheChoiceAndIsDroppedByARefusal) {
   EXPECT_FALSE(combat.Engaged(Second));
 }
 
+TEST_F(Targeting, ThePrimaryButtonActsOnTheChosenOnceHeIsConfirmed) {
+  PutWolf(First, 200);
+  PutNpc(sample::npcs::Guard, Second, 80);
+  Tap("#hud-primary-action");
+  Tap("#hud-primary-action");
+  EXPECT_THAT(Sent(Action), SizeIs(1));
+  Confirm(Second);
+  EXPECT_THAT(Sent(Action), SizeIs(1)) << "the talk";
+
+  combat.Select(First);
+  Tap("#hud-primary-action");
+  EXPECT_THAT(Sent(Attack), IsEmpty());
+  Confirm(First);
+  EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
+
+  combat.Select(Second);
+  Tap("#hud-primary-action");
+  Receive(packets::ActionFailed());
+  EXPECT_THAT(Sent(Attack), IsEmpty()) << "the wolf is still the target";
+}
+
+TEST_F(Targeting, WhomThePlayerTapsIsChosenAfterWhomTheGameIsChoosing) {
+  PutWolf(First, 80);
+  PutNpc(sample::npcs::Guard, Second, 90);
+  Mute(SelectOnly);
+  Receive(packets::Attack({First, {}, {}, {AttackHit(Own().objectId, 1)}}));
+  ASSERT_TRUE(combat.Selecting());
+  Mute(Action);
+  combat.InteractWithNpc(Second);
+  EXPECT_THAT(Sent(Action), IsEmpty());
+  Confirm(First);
+  EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02010000"))));
+  Confirm(Second);
+  EXPECT_THAT(Sent(Action), SizeIs(1)) << "the talk";
+}
+
 TEST_F(Targeting, AFriendIsAttackedOnlyByForceAndAMerchantOpensHisStore) {
   PutNpc(sample::npcs::Guard, First, 80);
   Confirm(First);
