@@ -93,7 +93,8 @@ Plan JoystickGeoSlide::Steer(Plan wish, double now) {
 // True when the body has not moved for so long that the last request counts as refused.
 bool JoystickGeoSlide::WatchStall(double now, const Report& report) {
   if (!stall || glm::distance(stall->point, report.body) > StallMetres) stall = {report.body, now};
-  if (now - stall->since < StallSeconds || now - generationSince < StallSeconds || sent.empty()) return false;
+  const double patience = StallSeconds + report.roundTrip;
+  if (now - stall->since < patience || now - generationSince < patience || sent.empty()) return false;
   stall->since = now;
   Request request = sent.back();
   sent.clear();

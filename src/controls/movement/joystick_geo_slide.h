@@ -27,7 +27,8 @@ class JoystickGeoSlide {
     int routeRevision;
     Plan position, destination;
     bool moving;
-    Plan body;  // position on the client
+    Plan body;             // position on the client
+    double roundTrip = 0;  // in seconds
   };
 
   // Call Observe, Steer and Sent for each command, in this order. After a pause of half a second the wall is forgotten.

@@ -170,8 +170,10 @@ bool JoystickMovement::FallInProgress() const {
 Vec3 JoystickMovement::GeoSlideTarget(Vec3 from, Vec3 to) {
   const WorldEntity& player = *m.Player();
   const float length = Flat(to - from);
-  geoSlide.Observe(m.Now(), {player.routeRevision, PlanOf(EnginePosition(player.position)),
-                             PlanOf(EnginePosition(player.destination)), player.moving, PlanOf(from)});
+  const int roundTrip = std::max(m.client.session->RoundTripMilliseconds(), 0);
+  geoSlide.Observe(m.Now(),
+                   {player.routeRevision, PlanOf(EnginePosition(player.position)),
+                    PlanOf(EnginePosition(player.destination)), player.moving, PlanOf(from), roundTrip / 1000.0});
   const Vec2 heading = geoSlide.Steer(glm::normalize(PlanOf(to - from)), m.Now());
   return {from.x + heading.x * length, to.y, from.z + heading.y * length};
 }

@@ -10,6 +10,7 @@
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
+#include "session/conversation/session_requests.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 
@@ -206,7 +207,7 @@ void GameVisit::Enter(WireReader&) {
   realm->KeepTime();
 }
 
-void GameVisit::Ping(WireReader&) { out->Send(packets::PingAnswer()); }
+void GameVisit::Ping(WireReader&) { realm->world.Answer(*realm->world.Find(chosenId), SessionRequests::Ping()); }
 
 void GameVisit::Return(WireReader&) {
   LeaveWorld();

@@ -12,6 +12,7 @@
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/handshake_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/postures.h"
@@ -25,6 +26,7 @@ namespace {
 
 using Role = Actor::Role;
 
+constexpr int Ping = 0xB1;
 constexpr int FirstGameMinute = 19 * 60;
 constexpr double RebirthSeconds = 12;
 constexpr double FallSeconds = 1.5;   // after this time a dead beast is nobody's target any more
@@ -73,6 +75,7 @@ int ReadRequestOpcode(WireReader& request) {
 }
 
 World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(clock) {
+  On(Ping, [](Request r) { r.player.Tell(packets::PingAnswer()); });
   On(WorldRequestOpcode::UseAction, std::bind_front(&World::AnswerAction, this));
   On(MessageRequestOpcode::Bypass,
      [this](Request r) { FollowLink(r.player, r.fields.S(WireWriter::MaxStringLength)); });

@@ -32,6 +32,7 @@ struct Walker {
 
   void Push(Plan wish, double seconds) {
     for (const double end = now + seconds; now < end; now += Interval) {
+      report.roundTrip = double(lateBy) * Interval;
       slide.Observe(now, report);
       const Plan heading = slide.Steer(glm::normalize(wish), now);
       const double length = Lead * slide.LeadScale();
@@ -62,6 +63,14 @@ TEST(GeoSlide, FollowsAFenceThatOnlyTheServerKnowsAlsoWhenItAnswersLate) {
       walker.Push(wish, 10);
       EXPECT_GT(walker.position.x * glm::sign(wish.x), 4) << "wish " << wish.x << ", late by " << lateBy;
     }
+  }
+}
+
+TEST(GeoSlide, GoesStraightOnAnOpenRoadHoweverLateTheAnswersCome) {
+  for (const std::size_t lateBy : {0, 3, 5}) {
+    Walker walker{.fenceEnd = -1000, .lateBy = lateBy};
+    walker.Push({0, 1}, 10);
+    EXPECT_EQ(walker.position.x, 0) << "late by " << lateBy;
   }
 }
 
