@@ -36,7 +36,7 @@ Task<> PrimaryWindow::PublishInitialNetworkChunks(ChunkIds initial, CancelToken 
 
 // ---- Passes
 
-Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, ChunkIds nearby, WindowInterest interest) {
+Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, std::optional<ChunkIds> nearby, WindowInterest interest) {
   const CancelSource source;
   const CancelToken token = source.Token();
   work.BeginWindow({source, std::move(required), interest}, "StreamNetworkWindow");

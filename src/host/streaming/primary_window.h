@@ -19,8 +19,9 @@ class PrimaryWindow final : public MainTasks {
   Task<ChunkIds> InitialNetworkChunks(Vec3 position, CancelToken token);
   Task<> PublishInitialNetworkChunks(ChunkIds initial, CancelToken token, RegionChunkStreamer::Progress progress);
 
-  // Runs one pass, which replaces the one that is running. Never throws: a missing floor marks the stream as failed.
-  Task<> StreamNetworkWindow(ChunkIds required, ChunkIds nearby, WindowInterest interest);
+  // Runs one pass, which replaces the one that is running. Without `nearby`, the chunks around the required ones stay
+  // as they are. Never throws: a missing floor marks the stream as failed.
+  Task<> StreamNetworkWindow(ChunkIds required, std::optional<ChunkIds> nearby, WindowInterest interest);
   // For a region without a budget: in the viewer, or of packaged content. A failure marks the stream.
   Task<> StreamRegion(ChunkIds desired);
 

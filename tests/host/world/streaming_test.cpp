@@ -105,6 +105,21 @@ TEST_F(WorldStreamingTest, OneWalksAcrossTheBorderAndBackWithoutWaiting) {
   EXPECT_EQ(unloadings, 0);
 }
 
+TEST_F(WorldStreamingTest, WhoTurnsBackJustBeyondTheBorderStillSeesTheRegion) {
+  Enter(AtBorder);
+  Settle();
+  player = {-329, 0, 150};
+  world->RequestNetworkStreamCoverage(player, {-326, 0, 150});
+  ASSERT_TRUE(world->work.PassPending());
+  const int resident = Main().ResidentCount();
+  int fewest = resident;
+  PlayUntil([&] {
+    fewest = std::min(fewest, Main().ResidentCount());
+    return world->work.IsFree();
+  });
+  EXPECT_EQ(fewest, resident);
+}
+
 TEST_F(WorldStreamingTest, WhoIsFasterThanTheLoadingWaitsOnGround) {
   engine.device.facts.memoryMb = 2048;
   Enter(Middle);
