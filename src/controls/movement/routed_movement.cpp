@@ -150,7 +150,8 @@ void RoutedMovement::RefreshMapMovementStatus() {
   if (!changed && m.Now() < nextStatus) return;
   nextStatus = m.Now() + StatusSeconds;
   if (route.FromMap()) status = StatusOf(route);
-  if (changed && !route.FromMap() && route.State() == MapMovementState::Blocked) m.client.message = StatusOf(route);
+  const bool blocked = changed && !route.FromMap() && route.State() == MapMovementState::Blocked;
+  if (blocked && m.hooks.refused) m.hooks.refused(StatusOf(route));
 }
 
 const std::string& RoutedMovement::GetMapMovementStatus() {

@@ -64,7 +64,7 @@ Task<> GroundPickup::RequestGroundPickup() {
   }
   if (request != generation) co_return;
   Clear();
-  if (failure) m.client.message = L::T(failure);
+  if (failure && m.hooks.refused) m.hooks.refused(L::T(failure));
 }
 
 void GroundPickup::GroundItemsPacket(ByteSpan packet) {

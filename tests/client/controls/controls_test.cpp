@@ -173,6 +173,12 @@ TEST_F(Controls, WhoKeepsAStoreIsToldWhyHeStays) {
   EXPECT_THAT(rig.Sent(Move), IsEmpty());
 }
 
+TEST_F(Controls, WhoIsNotLedToATappedPlaceIsToldSo) {
+  rig.Mute(Move);
+  rig.Play("press ~82550,148350\n release");
+  RunUntil([&] { return rig.Sees("Сервер не нашёл путь"); }, 20);
+}
+
 TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
   const auto& route = controls.movement.state.route;
   servers.RunCommand("teleport 82200 150400");
