@@ -185,7 +185,10 @@ TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
   RunUntil([&] { return rig.client.stores.world.Player()->movementMedium == WorldEntity::WaterMedium; });
   controls.movement.routed.RequestMapMove(82200, 151000);
   RunUntil([&] { return route.Active(); });
-  controls.movement.swimming.SwimDepthStep(Swimming::Way::Up).Detach();
+  const auto step = [&](Swimming::Way way) { controls.movement.swimming.SwimDepthStep(way).Detach(); };
+  step(Swimming::Way::Up);
+  EXPECT_TRUE(route.Active()) << "at the surface";
+  step(Swimming::Way::Down);
   EXPECT_FALSE(route.Active());
 }
 
