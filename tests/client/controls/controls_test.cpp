@@ -1,4 +1,5 @@
 #include "controls/control_features.h"
+#include "sample_game/terrain.h"
 #include "support/client/signing_in.h"
 #include "world/camera/game_camera.h"
 #include "world/engine_position.h"
@@ -177,6 +178,13 @@ TEST_F(Controls, WhoIsNotLedToATappedPlaceIsToldSo) {
   rig.Mute(Move);
   rig.Play("press ~82550,148350\n release");
   RunUntil([&] { return rig.Sees("Сервер не нашёл путь"); }, 20);
+}
+
+TEST_F(Controls, ATapOnTheSeaLeadsAlongItsSurface) {
+  servers.RunCommand("teleport 82500 150300 -3680");
+  rig.Play("at 82500 150300\n loaded\n face 180 30\n press ~82300,150300\n release");
+  ASSERT_TRUE(controls.movement.state.route.Active());
+  EXPECT_NEAR(ToServer(controls.movement.state.route.Goal()).z, sample::WaterLevel, 1);
 }
 
 TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
