@@ -212,6 +212,12 @@ void GameWindows::Reset() {
   items->Release();
 }
 
+bool GameWindows::HoldsText() const {
+  return IsOpen() && shell && !std::ranges::all_of(shell->FindAll<TextField>(), [](const Ref<TextField>& field) {
+           return field->Value().empty();
+         });
+}
+
 // ---- The one request
 
 Task<> GameWindows::Run(AsyncAction request) {
@@ -329,6 +335,7 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   const ToolkitWindow built = slot.toolkit.Window(layer, frame.title, [this, &entry] {
     if (ViewOf(window) == &entry) Guard(entry, "Dismiss", [&] { entry.window->Dismiss(); });
   });
+  shell = built.shell;
   built.cross->SetName("window-close");
   built.shell->SetName(frame.name.empty() ? Concat("window-", PlaceName(entry.place)) : frame.name);
   built.shell->AddClass(frame.classes);

@@ -42,6 +42,7 @@ class GameWindows final : public MainTasks {
   bool IsOpen() const { return window != GameWindowKind::Closed; }
   // Whether the table has a window of this kind. Without one, no button for it is needed.
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
+  bool HoldsText() const;
   // These five are described at WindowSlot.
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
@@ -120,6 +121,7 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
+  Ref<Element> shell;  // of the window that was built last
 };
 
 }  // namespace orvessa

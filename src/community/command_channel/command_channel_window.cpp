@@ -2,6 +2,7 @@
 
 #include "community/command_channel/command_channel_senders.h"
 #include "state/party/party_store.h"
+#include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 namespace {
@@ -30,7 +31,6 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
   if (store.InvitationGeneration() != invitation) {
     inviting = false;
     destroying.armed.clear();
-    if (Now() < store.InvitationDeadline()) slot.Show(GameWindowKind::CommandChannel);
   }
   if (store.MembershipRevision() != membership) {
     destroying.armed.clear();
@@ -41,7 +41,12 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
 }
 
 void CommandChannelWindow::Observe() {
-  if (store.Inviter() && Now() >= store.InvitationDeadline()) Answer(store.InvitationGeneration(), false).Detach();
+  if (!store.Inviter()) return;
+  const std::int64_t invitation = store.InvitationGeneration();
+  if (Now() >= store.InvitationDeadline()) return Answer(invitation, false).Detach();
+  if (invitation == shownInvitation || !MayAsk(slot, GameWindowKind::CommandChannel)) return;
+  shownInvitation = invitation;
+  slot.Show(GameWindowKind::CommandChannel);
 }
 
 void CommandChannelWindow::Open() {

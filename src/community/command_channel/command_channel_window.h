@@ -55,7 +55,8 @@ class CommandChannelWindow final : public GameWindow {
   std::int32_t expanded = 0;  // leader's id of the party whose members are shown
   bool inviting = false;
   std::optional<double> rosterAskedAt;
-  std::int64_t changes = 0;  // number of changes of the view
+  std::int64_t changes = 0;          // number of changes of the view
+  std::int64_t shownInvitation = 0;  // generation of the last invitation for which the window has opened
 };
 
 }  // namespace orvessa

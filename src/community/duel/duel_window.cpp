@@ -24,7 +24,6 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
     case DuelOpcode::AskStart:
       askDeadline = Now() + AnswerSeconds - std::max(0.0, packet.age);
       asked = false;
-      if (Now() < askDeadline && MayInterrupt(slot.Window())) Ask();
       break;
     case DuelOpcode::Start:
       startedAt = Now();
@@ -58,7 +57,7 @@ void DuelWindow::Ask() {
 void DuelWindow::Observe() {
   if (!store.Requester()) return;
   if (Now() < askDeadline) {
-    if (slot.Window() == GameWindowKind::Closed) Ask();
+    if (slot.Window() == GameWindowKind::Closed || (!asked && MayAsk(slot, GameWindowKind::Duel))) Ask();
   } else if (asked) {
     Answer(store.RequestGeneration(), false).Detach();
   } else {

@@ -188,8 +188,8 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      if (MayInterrupt(slot.Window()) && IsBlank(talkText)) return ShowInviter();
       inviterWaitsUntil = Now() + FriendshipSeconds;
+      if (Talks()) Say(L::T("Новое приглашение в друзья"));
       return;
   }
 }
@@ -211,7 +211,7 @@ void FriendsWindow::Observe() {
   if (!inviterWaitsUntil) return;
   if (!Social().FriendInviter() || Now() > *inviterWaitsUntil) {
     inviterWaitsUntil.reset();
-  } else if (slot.Window() == GameWindowKind::Closed || (!partner.empty() && IsBlank(talkText))) {
+  } else if (MayAsk(slot, GameWindowKind::Friends) && !Talks()) {
     ShowInviter();
   }
 }

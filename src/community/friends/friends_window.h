@@ -72,6 +72,7 @@ class FriendsWindow final : public GameWindow {
   void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
   void ShowInviter();
+  bool Talks() const { return slot.Window() == GameWindowKind::Friends && !partner.empty(); }
   void ObserveAnswer(const SystemMessage& message);
 
   // ---- The lists

@@ -6,6 +6,7 @@
 #include "community/party/party_panel.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
+#include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 namespace {
@@ -215,17 +216,11 @@ void PartyMatchingWindow::AbandonWaiting() {
 bool PartyMatchingWindow::Apply(const WorldPacket& packet) {
   packetAge = packet.age;
   store.ObserveActor(OwnId());
-  const std::int64_t before = store.Invitation() ? store.Invitation()->generation : 0;
   if (!store.Apply(packet.bytes, std::max(0.0, packet.age))) return false;
   Observe();
   if (!visible && store.LastPacket() == MatchingOpcode::Rooms && store.WaitingEnrollmentKnown()) ExitWaiting().Detach();
   // A packet that was waiting before the request was sent cannot be its answer.
   if (operation.Pending() && store.LastPacketAgeSeconds() <= std::max(0.0, Now() - operation.sentAt)) Settle();
-  if (store.Invitation() && store.Invitation()->generation != before) {
-    question.reset();
-    visible = true;
-    slot.Show(GameWindowKind::PartyMatching);
-  }
   return true;
 }
 
@@ -321,11 +316,21 @@ void PartyMatchingWindow::Observe() {
     Say(L::T("Состав комнаты или права изменились"));
   }
   ShowSavedRoom();
+  ShowInvitation();
   if (!operation.Pending()) return;
   if (!Owns() || store.OwnerEpoch() != asked.ownerEpoch) return Complete(L::T("Игрок или сессия изменились"));
   if (uncertain || Now() - operation.sentAt < operation.seconds) return;
   uncertain = true;
   Say(L::T("Сервер пока не подтвердил действие. Повторная отправка не выполнялась."));
+}
+
+void PartyMatchingWindow::ShowInvitation() {
+  const std::int64_t invitation = store.Invitation() ? store.Invitation()->generation : shownInvitation;
+  if (invitation == shownInvitation || !MayAsk(slot, GameWindowKind::PartyMatching)) return;
+  shownInvitation = invitation;
+  question.reset();
+  visible = true;
+  slot.Show(GameWindowKind::PartyMatching);
 }
 
 // ---- The window

@@ -111,6 +111,7 @@ class PartyMatchingWindow final : public GameWindow {
   void ReviewSettings();
   Task<> SubmitSettings();
   void ShowSavedRoom();
+  void ShowInvitation();
   void BuildTabs(ToolkitUI::Parent body);
   void BuildUnknownOutcome(ToolkitUI::Parent list);
   void BuildInvitation(ToolkitUI::Parent list);
@@ -131,6 +132,7 @@ class PartyMatchingWindow final : public GameWindow {
   Baseline asked;
   std::int32_t requestRoom = 0, requestTarget = 0;
   std::int64_t requestInvitation = 0;
+  std::int64_t shownInvitation = 0;  // generation of the last invitation for which the window has opened
   std::string requestName;
   std::optional<MatchingRoomSettings> requestSettings;
   bool refreshedAfterJoin = false;

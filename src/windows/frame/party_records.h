@@ -19,6 +19,7 @@ class PartyRecords final : public WindowFeature {
   void Observe() override;
 
   PartyInvitation& invitation;
+  std::int64_t shownVote = 0;  // generation of the last vote for which the window has opened
 };
 
 }  // namespace orvessa

@@ -45,10 +45,10 @@ void InvitationHeading(ToolkitUI::Parent parent, const InvitationView& view) {
   if (!view.note.empty()) ToolkitUI::Text(copy, view.note, "invitation-loot");
 }
 
-bool MayInterrupt(GameWindowKind open) {
+bool MayAsk(const WindowSlot& slot, GameWindowKind question) {
   using enum GameWindowKind;
-  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map, Duel};
-  return std::ranges::count(Interruptible, open) > 0;
+  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map};
+  return slot.Window() == question || (std::ranges::count(Interruptible, slot.Window()) > 0 && !slot.HoldsText());
 }
 
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,

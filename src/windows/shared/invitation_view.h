@@ -12,9 +12,9 @@ struct InvitationView {
   double seconds = 15;  // the whole time to answer
 };
 
-// Whether a question may be shown instead of this window: only if the player expects questions there, and loses
-// nothing.
-bool MayInterrupt(GameWindowKind open);
+// Whether the window with a question may open by itself now. Another window is only replaced if the player expects
+// questions there, and has typed nothing.
+bool MayAsk(const WindowSlot& slot, GameWindowKind question);
 
 // Shows the inviter, the remaining time and the two answers, in a window of the class "invitation-dialog". The owner
 // has to refuse when the time is over.

@@ -97,15 +97,16 @@ TEST_F(Friends, TheOwnInvitationOutlivesAnothers) {
 
 TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
   Befriend("Эйра");
-  for (const char* end : {"#friends-chat-back", "#friends-chat-send"}) {
-    rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
-    rig.Type("#friends-chat-text", "Привет");
-    rig.Command("invite-friend Бруно");
-    EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
-    rig.Tap(end);
-    EXPECT_TRUE(rig.Sees("#friends-invite-accept")) << end;
-    rig.Tap("#friends-invite-reject");
-  }
+  rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
+  rig.Type("#friends-chat-text", "Привет");
+  rig.Command("invite-friend Бруно");
+  EXPECT_TRUE(rig.Sees("Новое приглашение в друзья"));
+  EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
+  rig.Tap("#friends-chat-send");
+  rig.Type("#friends-chat-text", "Встретимся у маяка");
+  EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Встретимся у маяка");
+  rig.Tap("#friends-chat-back");
+  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
 }
 
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {

@@ -8,6 +8,26 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+TEST(Questions, WaitUntilNothingIsTypedInTheOpenWindow) {
+  const struct {
+    const char *asks, *question;
+  } cases[] = {{"invite-duel", "#duel-invitation"},
+               {"invite-room", "#matching-invitation"},
+               {"invite-channel", "#channel-invitation"}};
+  WindowRig rig({}, 2);
+  for (const auto& [asks, question] : cases) {
+    SCOPED_TRACE(asks);
+    rig.Open(GameWindowKind::Friends);
+    rig.Type("#friends-add", "Лада");
+    rig.Command(asks);
+    EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
+    rig.Type("#friends-add", "");
+    rig.Settle();
+    EXPECT_TRUE(rig.Sees(question));
+    rig.Tap(Concat(question, "-reject"));
+  }
+}
+
 TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
   WindowRig rig;
   for (const char* refusal : {"#party-invitation-reject", "#window-close"}) {
