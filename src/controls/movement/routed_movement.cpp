@@ -59,9 +59,11 @@ void RoutedMovement::TapGround(Vec2 screen) {
 
 // After a tap on a wall, a roof or the sky, the character walks in that direction.
 std::optional<Vec3> RoutedMovement::TappedGoal(const Ray& ray, std::optional<Vec3> hit, Vec3 origin) {
-  const std::optional<Vec3> water = WaterZones::Raycast(ray, Movement::TapReach);
-  // A tap on the water leads along its surface, or at a diver's depth, and not down to the bed.
-  if (water && (!hit || hit->y < water->y)) return Vec3(water->x, std::min(origin.y, water->y), water->z);
+  if (const std::optional<Vec3> water = WaterZones::Raycast(ray, Movement::TapReach)) {
+    // A tap on the water leads along its surface, or at a diver's depth, and not down to the bed.
+    const float depth = std::min(origin.y, water->y);
+    if (!hit || hit->y < depth) return ray.At((depth - ray.origin.y) / ray.direction.y);
+  }
   if (hit && (WaterZones::Surface(*hit) || !m.PlayerUsesGround() || m.stick.WalkableTap(*hit))) return hit;
   return m.PlayerUsesGround() ? m.stick.TapDirectionTarget(ray, origin, hit) : std::nullopt;
 }

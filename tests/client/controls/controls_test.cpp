@@ -187,6 +187,15 @@ TEST_F(Controls, ATapOnTheSeaLeadsAlongItsSurface) {
   EXPECT_NEAR(ToServer(controls.movement.state.route.Goal()).z, sample::WaterLevel, 1);
 }
 
+TEST_F(Controls, ATapLeadsADiverToWhatHeSeesThere) {
+  servers.RunCommand("teleport 82500 152500 -4000");
+  rig.Play("at 82500 152500\n loaded\n face 180 60\n zoom 10\n frames 30");
+  const Vec3 own = EnginePosition(rig.client.stores.world.Player()->position), wanted = own + Vec3(1, 0, 2);
+  controls.combat.Tap(Vec2(camera.View().ToScreen(wanted)));
+  ASSERT_TRUE(controls.movement.state.route.Active());
+  EXPECT_LT(glm::distance(controls.movement.state.route.Goal(), wanted), 0.1f);
+}
+
 TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
   const auto& route = controls.movement.state.route;
   servers.RunCommand("teleport 82200 150400");
