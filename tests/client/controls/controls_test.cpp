@@ -207,6 +207,9 @@ TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
   EXPECT_TRUE(route.Active()) << "at the surface";
   step(Swimming::Way::Down);
   EXPECT_FALSE(route.Active());
+  rig.Sent();
+  step(Swimming::Way::Up);
+  EXPECT_THAT(rig.Sent(Move), SizeIs(1)) << "the dive is taken back";
 }
 
 TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
