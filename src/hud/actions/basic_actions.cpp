@@ -170,11 +170,11 @@ bool BasicActions::IsShown(int id) const {
 }
 
 Task<> BasicActions::Attack() {
-  const WorldEntity* target = c.Stores().world.Find(c.combat.TargetId());
+  const WorldEntity* target = c.Stores().world.Find(c.combat.ChosenId());
   const bool attackable = target && target != c.Player() && IsShown(target->objectId) &&
-                          c.Stores().combat->target.CanAttack(c.Stores().world) &&
+                          (c.combat.Selecting() || c.Stores().combat->target.CanAttack(c.Stores().world)) &&
                           (!target->isNpc || target->attackable);
-  if (!attackable || c.combat.Selecting()) return ActionHint(L::T("Выбери доступную цель для атаки"));
+  if (!attackable) return ActionHint(L::T("Выбери доступную цель для атаки"));
   c.combat.Attack();
   return Task<>::Done();
 }

@@ -1,6 +1,8 @@
 #include "controls/control_features.h"
 #include "controls/targeting/nearby_target_selection.h"
 #include "engine/render/camera.h"
+#include "hud/actions/basic_actions.h"
+#include "hud/hud_features.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/world/population.h"
@@ -197,6 +199,16 @@ TEST_F(Targeting, ThePrimaryButtonActsOnTheChosenOnceHeIsConfirmed) {
   Tap("#hud-primary-action");
   Receive(packets::ActionFailed());
   EXPECT_THAT(Sent(Attack), IsEmpty()) << "the wolf is still the target";
+}
+
+TEST_F(Targeting, TheAttackOfTheActionsWaitsForTheChoice) {
+  constexpr int AttackTarget = 2;
+  PutWolf(First, 200);
+  combat.Select(First);
+  features.hud->Actions().ExecuteBasicAction(AttackTarget).Wait();
+  EXPECT_THAT(Sent(Attack), IsEmpty());
+  Confirm(First);
+  EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
 }
 
 TEST_F(Targeting, WhomThePlayerTapsIsChosenAfterWhomTheGameIsChoosing) {
