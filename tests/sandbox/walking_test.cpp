@@ -106,6 +106,13 @@ TEST(SandboxWalking, WhoHuntsHasTimeToTalkToSomebody) {
   stage.LiveUntil([&] { return facesBeast() || stage.clock.Now() > end; });
   EXPECT_FALSE(facesBeast());
   stage.LiveUntil(facesBeast);
+
+  stage.servers.RunCommand("target Мирта");
+  Await(stage.player.CatchUp());
+  ASSERT_FALSE(facesBeast());
+  const double soon = stage.clock.Now() + 3;
+  stage.LiveUntil([&] { return facesBeast() || stage.clock.Now() > soon; });
+  EXPECT_TRUE(facesBeast()) << "he has only chosen himself";
 }
 
 TEST(SandboxWalking, ABeastSwimsInTheWaterAndStandsNeitherOnItNorUnderIt) {

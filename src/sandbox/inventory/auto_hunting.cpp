@@ -120,7 +120,7 @@ class AutoHunting final : public Feature {
     const Actor* foe = world.Find(player.targetId);
     if (std::exchange(hunter.targetId, player.targetId) != player.targetId) hunter.targetSince = world.Now();
     // The player may have chosen somebody to talk to.
-    if (foe && !foe->body.attackable && world.Now() < hunter.targetSince + TalkSeconds) return;
+    if (foe && foe != &player && !foe->body.attackable && world.Now() < hunter.targetSince + TalkSeconds) return;
     if (foe && !Prey(player, hunter, *foe)) foe = nullptr;
     if (!foe && hunter.settings.pickup && world.Get<Loot>().PickUpNearest(player, LootRange)) return;
     if (!foe && IsArmed(player)) foe = NearestPrey(player, hunter);
