@@ -1,8 +1,10 @@
 #include "sample_game/cast.h"
 #include "sample_game/footing.h"
+#include "sample_game/items.h"
 #include "sample_game/skills.h"
 #include "sample_game/terrain.h"
 #include "sandbox_stage.h"
+#include "session/senders/action_senders.h"
 #include "session/senders/automation_senders.h"
 #include "session/senders/inventory_senders.h"
 #include "session/senders/movement_senders.h"
@@ -86,6 +88,22 @@ TEST(SandboxWalking, WhoHasNothingToFightWithOnlyCollects) {
   stage.LiveUntil([&] { return stage.clock.Now() > end; });
   EXPECT_TRUE(stage.player.Stores().automation.Settings().active);
   EXPECT_EQ(stage.player.Stores().TargetId(), 0);
+
+  // A beast that he has chosen before does not keep him from it.
+  const auto& world = stage.player.Stores().world;
+  const auto distance = [&](const auto& entry) {
+    return entry.second->attackable ? HorizontalDistance(entry.second->position, stage.player.Self().position)
+                                    : INFINITY;
+  };
+  const int beast = std::ranges::min_element(world.Entities(), {}, distance)->first;
+  senders::SelectTargetOnly(stage.player.Session(), beast).Ignore();
+  stage.servers.RunCommand(Concat("drop ", int(sample::item::FishingRod)));
+  Await(stage.player.CatchUp());
+  ASSERT_EQ(stage.player.Stores().TargetId(), beast);
+  stage.LiveUntil([&] { return world.lifecycle.Drops().empty(); });
+  EXPECT_EQ(std::ranges::count(*stage.player.Stores().inventorySkills.Items(), int(sample::item::FishingRod),
+                               [](const auto& entry) { return entry.second->itemId; }),
+            1);
 }
 
 TEST(SandboxWalking, WhoHuntsHasTimeToTalkToSomebody) {

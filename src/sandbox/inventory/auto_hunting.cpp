@@ -121,9 +121,10 @@ class AutoHunting final : public Feature {
     if (std::exchange(hunter.targetId, player.targetId) != player.targetId) hunter.targetSince = world.Now();
     // The player may have chosen somebody to talk to.
     if (foe && foe != &player && !foe->body.attackable && world.Now() < hunter.targetSince + TalkSeconds) return;
-    if (foe && !Prey(player, hunter, *foe)) foe = nullptr;
+    const bool armed = IsArmed(player), fights = armed || player.foeId != 0;  // he may also fight by hand
+    if (foe && !(fights && Prey(player, hunter, *foe))) foe = nullptr;
     if (!foe && hunter.settings.pickup && world.Get<Loot>().PickUpNearest(player, LootRange)) return;
-    if (!foe && IsArmed(player)) foe = NearestPrey(player, hunter);
+    if (!foe && armed) foe = NearestPrey(player, hunter);
     if (foe && foe->Id() != player.targetId) return world.Answer(player, TargetRequests::SelectOnly(foe->Id()));
     if (CastOne(player, hunter, foe)) return;
     if (foe && player.foeId != foe->Id() && Attacks(player)) world.Fight(player, *foe);
