@@ -167,7 +167,7 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   RevealNews(list, lobby->Revision());
   // A question stays longer than a scroll state is kept.
   if (std::exchange(listWasLeft, false)) list->ScrollTo(listOffset);
-  list->On<Detached>([this, list = list.Get()] { listOffset = list->Scroll(); });
+  listLeaves = list->Listen<Detached>([this, list = list.Get()] { listOffset = list->Scroll(); });
   ActionZone(Portrait(window.body), lobby);
 }
 

@@ -53,6 +53,7 @@ class LobbyScreen {
   std::string revealedRow, revealedStatus;
   Vec2 listOffset{0, 0};     // how far the list was scrolled when it was last on the screen
   bool listWasLeft = false;  // for a question or for a new character
+  Subscription listLeaves;
 };
 
 }  // namespace orvessa
