@@ -34,6 +34,9 @@ std::string IdentityOf(Ref<Element> element) {
   return Concat(name, '\n', subject);
 }
 
+// Returns whether the element belongs to the cross of a window or a card.
+bool IsCross(const Ref<Element>& element) { return element && element->Closest(".close"); }
+
 std::string IdentityAt(const Panel& panel, Vec2 place) {
   const Ref<Element> hit = panel.Pick(place);
   const Ref<ui::Button> button = hit ? hit->Closest<ui::Button>() : nullptr;
@@ -70,7 +73,7 @@ class PressGuard final : public PanelService {
 
   bool IsStale(const Panel& panel, Vec2 at) const {
     if (!IsSamePlace(at) || Earliest() > lastedUntil + RepeatSeconds) return false;
-    if (isCross && Earliest() > touchedUntil + DoubleTapSeconds) return false;
+    if (isCross && !IsCross(panel.Pick(at)) && Earliest() > touchedUntil + DoubleTapSeconds) return false;
     // An element that was dragged a little, like the handle of a frame, has moved with the finger.
     return IdentityAt(panel, *place) != pressed && IdentityAt(panel, at) != pressed;
   }
@@ -143,7 +146,7 @@ class PressGuard final : public PanelService {
     lastedUntil = touchedUntil = frame.now;
     pointer = press.pointer;
     place = press.position;
-    isCross = bool(press.target->Closest(".close"));
+    isCross = IsCross(press.target);
     pressed = IdentityAt(*press.target->GetPanel(), press.position);
     if (!RefAs<Shade>(press.target)) return;
     // The press closes a card or a list. What lies below was visible all the time, so rule 1 must not ignore the next
@@ -210,7 +213,7 @@ class PressGuard final : public PanelService {
   double sinceLast = INFINITY;      // seconds since the one before, if that was at the same place
   std::optional<Vec2> place;        // empty if the next press cannot repeat it
   std::string pressed;              // the identity of what lay there
-  bool isCross = false;             // it was the cross of a window or a card
+  bool isCross = false;             // it was a cross
   double touchedUntil = -INFINITY;  // when the last press there ended, ignored or not
 };
 

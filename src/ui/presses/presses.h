@@ -9,7 +9,8 @@ namespace orvessa {
 //
 // 1. Repeated presses. A press within RepeatSeconds after another one at the same place is meant for the same element.
 //    If something else lies there by now, the press is ignored. An ignored press does not prolong this time. After a
-//    press of a cross, a pause of a third of a second ends it: the player knows what lies below.
+//    press of a cross, a pause of a third of a second ends it: the player knows what lies below. Another cross there
+//    still waits for the whole time.
 //    Example: three quick taps on a window's cross close the window. None of them reaches what lay behind it.
 // 2. Reading. An element with a weight ignores a press that began before the element had been in sight, at its place,
 //    for ReadingSeconds. Each ignored press restarts this time.
