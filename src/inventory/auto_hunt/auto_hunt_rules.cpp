@@ -127,8 +127,8 @@ void AutoHuntRules::QueueAutoRuleRead(std::int32_t skill, bool first) {
     QueueAutoRuleJob({Job::Read, skill}, first);
 }
 
-void AutoHuntRules::QueueAutoRuleWrite(std::int32_t skill, const AutoFarmRuleDraft& draft) {
-  QueueAutoRuleJob({Job::Write, skill, draft, ForServer(draft)});
+void AutoHuntRules::QueueAutoRuleWrite(std::int32_t skill, const AutoFarmRuleDraft& draft, bool first) {
+  QueueAutoRuleJob({Job::Write, skill, draft, ForServer(draft)}, first);
 }
 
 void AutoHuntRules::QueueAutoRuleJob(Job job, bool first) {
@@ -277,7 +277,7 @@ Task<> AutoHuntRules::ResetAutoRule(std::int32_t skill) {
   co_await ReadAutoRule(skill);
   const std::optional<AutoFarmRuleDraft> preset = AutoFarmPresets::For(skill);
   if (preset && Rule(skill)) {
-    QueueAutoRuleWrite(skill, *preset);
+    QueueAutoRuleWrite(skill, *preset, /*first=*/true);
   } else {
     co_await EnsureAutoRuleEnabled(skill);
   }
@@ -303,7 +303,8 @@ Task<> AutoHuntRules::SwitchOn(std::int32_t skill) {
   }
   co_await Delay(SettleSeconds, {}, client.clock);
   const std::optional<AutoFarmRuleDraft> preset = AutoFarmPresets::For(skill);
-  if (preset && !AutoStore().Remembered(AutoRuleCharacterKey(), skill)) QueueAutoRuleWrite(skill, *preset);
+  if (preset && !AutoStore().Remembered(AutoRuleCharacterKey(), skill))
+    QueueAutoRuleWrite(skill, *preset, /*first=*/true);
 }
 
 Task<> AutoHuntRules::SwitchOff(std::int32_t skill) {

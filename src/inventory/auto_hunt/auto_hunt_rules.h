@@ -60,7 +60,8 @@ class AutoHuntRules final : public MainTasks {
 
   // ---- The queue
   void QueueAutoRuleRead(std::int32_t skill, bool first = false);
-  void QueueAutoRuleWrite(std::int32_t skill, const AutoFarmRuleDraft& draft);
+  // A recommended rule goes first: what the player has saved since then must replace it.
+  void QueueAutoRuleWrite(std::int32_t skill, const AutoFarmRuleDraft& draft, bool first = false);
   void QueueReset(std::int32_t skill) { QueueAutoRuleJob({Job::Reset, skill}); }
   void QueueAutoSwitch(std::int32_t skill, bool on) { QueueAutoRuleJob({on ? Job::AutoOn : Job::AutoOff, skill}); }
   // `command` is the part that follows the class.

@@ -171,6 +171,15 @@ TEST_F(Hunting, WhatIsEditedDuringAWriteIsNotCalledSaved) {
   EXPECT_EQ(rules.Rule(skill::Heal)->combat, AutoFarmServerRule::InCombat);
 }
 
+TEST_F(Hunting, TheRecommendedRuleDoesNotReplaceWhatIsSavedMeanwhile) {
+  OpenRule(skill::Heal);
+  rig.player.Tap("#auto-rules-use-row");
+  rig.player.Tap("#auto-rules-combat-1");
+  rules.SaveEdits();
+  Drain();
+  EXPECT_EQ(rules.Rule(skill::Heal)->combat, AutoFarmServerRule::InCombat);
+}
+
 TEST_F(Hunting, AnOpenWindowAsksForAllRulesOfANewClass) {
   OpenRule(skill::Strike);
   ++Player().classId;
