@@ -26,10 +26,10 @@ ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
   });
 }
 
-// A tab with a half-written line stays when its party or clan ends: on another tab, the line would go to others.
+// A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
 bool ChatHud::HasTab(int index) const {
-  const bool writing = index == unread.Selected() && (!hudText.empty() || dictation.Active());
-  return !(splitSystem && index == SystemTab) && (writing || ChatChannelAvailable(Stores(), HudChatTabs[index].type));
+  const bool stays = writing && index == unread.Selected();
+  return !(splitSystem && index == SystemTab) && (stays || ChatChannelAvailable(Stores(), HudChatTabs[index].type));
 }
 
 void ChatHud::HudKey(ViewKey& key) const {
@@ -40,6 +40,7 @@ void ChatHud::HudKey(ViewKey& key) const {
 void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
+  writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(unread.Selected())) Select(0);
   if (!visible) return dictation.Cancel();
   dictation.PollDictation();

@@ -32,8 +32,10 @@ void ChatWindow::OpenWhisper(std::string name) {
 }
 
 void ChatWindow::Observe() {
-  // A half-written line stays when its party or clan ends: on another channel, it would go to others.
-  if (text.empty() && !ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
+  // The channel on which the player writes stays when its party or clan ends: on another one, the line would go to
+  // others.
+  const bool writing = !text.empty() || (input && input->HasFocus());
+  if (!writing && !ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
   if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
 }
 
@@ -90,12 +92,12 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
                       .maxLength = ChatRequests::MaximumRecipientLength,
                       .placeholder = L::T("Кому")});
   }
-  const Ref<TextField> field = ToolkitUI::Field(row, "", text, [this](const std::string& typed) { text = typed; },
-                                                {.name = "chat-message",
-                                                 .classes = "chat-message",
-                                                 .maxLength = ChatRequests::MaximumTextLength,
-                                                 .placeholder = L::T("Сообщение")});
-  ToolkitKeyboardSubmit::Bind(field, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
+  input = ToolkitUI::Field(row, "", text, [this](const std::string& typed) { text = typed; },
+                           {.name = "chat-message",
+                            .classes = "chat-message",
+                            .maxLength = ChatRequests::MaximumTextLength,
+                            .placeholder = L::T("Сообщение")});
+  ToolkitKeyboardSubmit::Bind(input, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
   slot.toolkit.Request(row, L::T("Отправить"), [this] { return SendChat(); },
                        {.name = "chat-submit",
                         .kind = ButtonKind::Primary,

@@ -31,6 +31,7 @@ class ChatWindow final : public GameWindow {
   ChatLines& lines;
   std::int32_t channel = ChatChannel::Say, filter = AllChat;
   std::string text, recipient;
+  Ref<TextField> input;
   std::map<std::int32_t, ChatViewport> viewports;  // by filter
   Subscription locationAsked;
 };

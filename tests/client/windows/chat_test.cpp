@@ -102,6 +102,9 @@ TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
     rig.Command("party 0");
     rig.player.Type(" у меня");
     EXPECT_THAT(say(field), IsEmpty());
+    rig.Type(field, "");  // he deletes it and begins again
+    rig.player.Type("Ключ у меня");
+    EXPECT_THAT(say(field), IsEmpty());
     EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "Ключ у меня");
   };
   rig.Command("party");
