@@ -1,6 +1,10 @@
 #include "sample_game/cast.h"
 
 #include <algorithm>
+#include <array>
+#include <stdexcept>
+
+#include "sample_game/townspeople.h"
 
 namespace orvessa::sample {
 namespace {
@@ -26,15 +30,18 @@ constexpr Body AllBodies[] = {
     {"fdwarf", "FDwarf", Dwarf, Female, false, 53, 34, 8},
 };
 
-constexpr NpcTemplate Townsman(int id, Text name, Text title, float height, unsigned trades) {
-  return {id, NpcKind::Townsman, name, title, 40, 3200, height, 8, 110, 34, trades};
+constexpr const Body& FindBody(Race race, Sex sex, bool mystic = false) {
+  const bool hasTwo = race == Human || race == Orc;
+  return *std::ranges::find_if(AllBodies, [&](const Body& body) {
+    return body.race == race && body.sex == sex && body.mystic == (mystic && hasTwo);
+  });
 }
 
 constexpr NpcTemplate SaddledBoarAs(int id) {
-  return {id, NpcKind::Mount, {"Ездовой кабан", "Saddled Boar"}, {}, 30, 1800, 36, 14, 170, 45, 0, SaddledBoar};
+  return {id, NpcKind::Mount, {"Ездовой кабан", "Saddled Boar"}, {}, 30, 1800, 36, 14, 170, 45, SaddledBoar};
 }
 
-constexpr NpcTemplate AllNpcs[] = {
+constexpr NpcTemplate BeastsAndGuards[] = {
     SaddledBoarAs(SaddledBoar),
     SaddledBoarAs(SaddledBoar2),
     SaddledBoarAs(SaddledBoar3),
@@ -54,25 +61,59 @@ constexpr NpcTemplate AllNpcs[] = {
      190,
      60,
      0,
-     0,
      2.5f},
     {Cub, NpcKind::Pet, {"Волчонок", "Wolf Cub"}, {}, 5, 140, 15, 6, 130, 24},
-    {TameGull, NpcKind::Agathion, {"Ручная чайка", "Tame Gull"}, {}, 1, 30, 6, 4, 120, 40, 0, 0, 0.55f},
-    {SnowWolf, NpcKind::Beast, {"Снежный волк", "Snow Wolf"}, {}, 45, 1500, 25, 10, 130, 32, 0, WhiteWolf},
-    {Guard, NpcKind::Guard, {"Стражник", "Guard"}, {"Дозор Дунмара", "Dunmar Watch"}, 60, 6000, 47, 9, 120, 36},
-    Townsman(Ivona, {"Ивона", "Ivona"}, {"Торговка", "Trader"}, 44, Shop | TryOn),
-    Townsman(Gordey, {"Гордей", "Gordey"}, {"Хранитель склада", "Warehouse Keeper"}, 36, Warehouse | Freight),
-    Townsman(Tilda, {"Тильда", "Tilda"}, {"Меняла", "Barterer"}, 34, Multisell | Quests),
-    Townsman(Bram, {"Брам", "Bram"}, {"Кузнец", "Smith"}, 52, Augmentation | Recipes),
-    Townsman(Soyka, {"Сойка", "Soyka"}, {"Мастер узоров", "Tattooist"}, 46, Henna),
-    Townsman(Olm, {"Ольм", "Olm"}, {"Наставник", "Mentor"}, 45, SkillLearning | SkillEnchant | ClassTree | Quests),
-    Townsman(Vesta, {"Веста", "Vesta"}, {"Хранительница путей", "Keeper of the Ways"}, 46, Teleports),
-    Townsman(Radan, {"Радан", "Radan"}, {"Мастер гильдии", "Guild Master"}, 46, ClanAffairs | Alliance | Residences),
-    Townsman(Ulyana, {"Ульяна", "Ulyana"}, {"Управляющая", "Steward"}, 43, Manor),
-    Townsman(Kort, {"Корт", "Kort"}, {"Паромщик", "Ferryman"}, 46, Quests | Ferry),
-    Townsman(Yarek, {"Ярек", "Yarek"}, {"Распорядитель Олимпиады", "Olympiad Manager"}, 48, Olympiad | Observation),
-    Townsman(Mila, {"Мила", "Mila"}, {"Звероводка", "Animal Keeper"}, 44, Pets | Mounts),
+    {TameGull, NpcKind::Agathion, {"Ручная чайка", "Tame Gull"}, {}, 1, 30, 6, 4, 120, 40, 0, 0.55f},
+    {SnowWolf, NpcKind::Beast, {"Снежный волк", "Snow Wolf"}, {}, 45, 1500, 25, 10, 130, 32, WhiteWolf},
+    {.id = Guard,
+     .kind = NpcKind::Guard,
+     .name = {"Стражник", "Guard"},
+     .title = {"Дозор Дунмара", "Dunmar Watch"},
+     .level = 60,
+     .maxHp = 6000,
+     .height = 47,
+     .radius = 9,
+     .runSpeed = 120,
+     .walkSpeed = 36,
+     .body = &FindBody(Human, Male),
+     .greeting = {"В городе спокойно. За воротами смотри в оба.",
+                  "The town is quiet. Keep your eyes open beyond the gate."},
+     .news = {"Волки подходят всё ближе к стенам. Держись дороги.",
+              "The wolves come closer to the walls. Keep to the road."}},
 };
+
+constexpr NpcTemplate TemplateOf(const Townsman& townsman) {
+  const Body& body = FindBody(townsman.race, townsman.sex, townsman.mystic);
+  return {.id = townsman.id,
+          .kind = NpcKind::Townsman,
+          .name = townsman.name,
+          .title = townsman.title,
+          .level = 40,
+          .maxHp = 3200,
+          .height = body.height,
+          .radius = 8,
+          .runSpeed = 110,
+          .walkSpeed = 34,
+          .body = &body,
+          .place = townsman.place,
+          .trades = townsman.trades,
+          .greeting = townsman.greeting,
+          .news = townsman.news};
+}
+
+// Does not compile for two NPCs with the same id. The compiler's message contains their names.
+constexpr void HaveDifferentIds(std::string_view one, int id, std::string_view other, int otherId) {
+  if (id == otherId) throw std::invalid_argument("Two NPCs have the same id");
+}
+
+constexpr auto AllNpcs = [] {
+  std::array<NpcTemplate, std::size(BeastsAndGuards) + std::size(Townspeople)> all{};
+  std::ranges::transform(Townspeople, std::ranges::copy(BeastsAndGuards, all.begin()).out, TemplateOf);
+  std::ranges::sort(all, {}, &NpcTemplate::id);
+  for (auto npc = all.begin() + 1; npc != all.end(); ++npc)
+    HaveDifferentIds(npc[-1].name.en, npc[-1].id, npc->name.en, npc->id);
+  return all;
+}();
 
 constexpr OtherPlayer AllOtherPlayers[] = {
     {{"Торвин", "Torvin"}, Human, Male, false, 62, 1, 1, 1, Outfit::Guard, 1, "Pole"},
@@ -110,12 +151,7 @@ constexpr Text NameEndings[2][10] = {{{"ан", "an"},
 
 std::span<const Body> Bodies() { return AllBodies; }
 
-const Body& BodyOf(Race race, Sex sex, bool mystic) {
-  const bool hasTwo = race == Human || race == Orc;
-  return *std::ranges::find_if(AllBodies, [&](const Body& body) {
-    return body.race == race && body.sex == sex && body.mystic == (mystic && hasTwo);
-  });
-}
+const Body& BodyOf(Race race, Sex sex, bool mystic) { return FindBody(race, sex, mystic); }
 
 std::span<const NpcTemplate> NpcTemplates() { return AllNpcs; }
 

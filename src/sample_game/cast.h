@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "sample_game/text.h"
+#include "sample_game/places.h"
 
 // The characters of the sample game. Sizes are server units, speeds units per second.
 namespace orvessa::sample {
@@ -37,8 +37,6 @@ constexpr int PlayerRunSpeed = 120, PlayerWalkSpeed = 38;
 namespace npcs {
 constexpr int Wolf = 60001, Crab = 60002, Boar = 60003, Gull = 60004;
 constexpr int WhiteWolf = 60005, Cub = 60006, TameGull = 60007, SnowWolf = 60008, Guard = 60011;
-constexpr int Ivona = 61001, Gordey = 61002, Tilda = 61003, Bram = 61004, Soyka = 61005, Olm = 61006, Vesta = 61007,
-              Radan = 61008, Ulyana = 61009, Kort = 61010, Yarek = 61011, Mila = 61012;
 // The client knows these ids as mounts.
 constexpr int SaddledBoar = 12526, SaddledBoar2 = 12527, SaddledBoar3 = 12528, GreatGull = 12621;
 }  // namespace npcs
@@ -82,9 +80,14 @@ struct NpcTemplate {
   int level, maxHp;
   float height, radius;  // size of the model: from the ground to the top, and from the middle to the side
   int runSpeed, walkSpeed;
-  unsigned trades = 0;
   int modelOf = 0;
   float drawScale = 1;
+
+  // People only.
+  const Body* body = nullptr;
+  Spot place{};  // of a townsman
+  unsigned trades = 0;
+  Text greeting{}, news{};
 };
 
 // Sorted by id.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "sample_game/cast.h"
+#include "sample_game/townspeople.h"
 
 namespace orvessa::sample {
 namespace {
@@ -11,8 +11,7 @@ using namespace npcs;
 
 // ---- Quests
 
-constexpr Point AtKort = places::Townspeople[Kort - Ivona].at, AtTilda = places::Townspeople[Tilda - Ivona].at,
-                AtOlm = places::Townspeople[Olm - Ivona].at;
+constexpr const Townsman &Kort = TownsmanNamed("Kort"), &Tilda = TownsmanNamed("Tilda"), &Olm = TownsmanNamed("Olm");
 
 constexpr QuestStage Pinching[] = {
     {{"Клешни на причале", "Claws on the Quay"},
@@ -27,8 +26,8 @@ constexpr QuestStage Pinching[] = {
     {{"Вернуться к паромщику", "Back to the Ferryman"},
      {"На причале тихо. Корт обещал поделиться платой за перевоз.",
       "The quay is quiet. Kort has promised a share of the fares."},
-     {"Корт", "Kort"},
-     AtKort},
+     Kort.name,
+     Kort.place.at},
 };
 constexpr QuestStage OilForTheLamp[] = {
     {{"Дорога через выпас", "The Road over the Pasture"},
@@ -42,8 +41,8 @@ constexpr QuestStage OilForTheLamp[] = {
      2},
     {{"Маяк загорится", "The Light Will Burn"},
      {"Скажите Корту, что дорога свободна.", "Tell Kort that the way is free."},
-     {"Корт", "Kort"},
-     AtKort},
+     Kort.name,
+     Kort.place.at},
 };
 constexpr QuestStage Tusks[] = {
     {{"Клыки для мены", "Tusks to Barter"},
@@ -56,8 +55,8 @@ constexpr QuestStage Tusks[] = {
      3},
     {{"Отнести клыки", "Bring the Tusks"},
      {"Тильда ждёт на площади.", "Tilda is waiting in the square."},
-     {"Тильда", "Tilda"},
-     AtTilda},
+     Tilda.name,
+     Tilda.place.at},
 };
 constexpr QuestStage MasterOfTheIsle[] = {
     {{"След на песке", "A Track in the Sand"},
@@ -70,8 +69,8 @@ constexpr QuestStage MasterOfTheIsle[] = {
      1},
     {{"Рассказать Ольму", "Tell Olm"},
      {"Наставник записывает такие истории в книгу.", "The mentor writes such stories into a book."},
-     {"Ольм", "Olm"},
-     AtOlm},
+     Olm.name,
+     Olm.place.at},
 };
 
 constexpr Quest AllQuests[] = {
@@ -79,7 +78,7 @@ constexpr Quest AllQuests[] = {
      1,
      0,
      0,
-     Kort,
+     Kort.id,
      {"Щипаные сапоги", "Pinched Boots"},
      {"Паромщик Корт просит навести порядок на причале, пока пассажиры не разбежались.",
       "Kort the ferryman asks for order on the quay before his passengers run away."},
@@ -97,7 +96,7 @@ constexpr Quest AllQuests[] = {
      1,
      0,
      101,
-     Kort,
+     Kort.id,
      {"Масло для маяка", "Oil for the Lighthouse"},
      {"Маяк на острове не горит вторую ночь. Масло есть, а везти некому: дорогу заняли волки.",
       "The lighthouse on the isle has been dark for two nights. There is oil, but wolves hold the road."},
@@ -118,7 +117,7 @@ constexpr Quest AllQuests[] = {
      5,
      0,
      0,
-     Tilda,
+     Tilda.id,
      {"Соль за клыки", "Salt for Tusks"},
      {"На перевале соли больше, чем хлеба. Зато там ценят хорошую кость.",
       "On the pass there is more salt than bread. But they know a good tusk when they see one."},
@@ -136,7 +135,7 @@ constexpr Quest AllQuests[] = {
      20,
      0,
      0,
-     Olm,
+     Olm.id,
      {"Хозяин острова", "Master of the Isle"},
      {"Рыбаки клянутся, что видели волка ростом с лодку. Наставник Ольм им не верит. Почти.",
       "The fishermen swear that they have seen a wolf as tall as a boat. Olm the mentor does not believe them. "
@@ -257,8 +256,6 @@ const auto* FindById(const auto& rows, int id) {
 std::span<const Quest> TownQuests() { return AllQuests; }
 
 const Quest* FindQuest(int id) { return FindById(AllQuests, id); }
-
-Point PlaceOfTownsman(int templateId) { return places::Townspeople.at(templateId - Ivona).at; }
 
 std::span<const DestinationGroup> DestinationGroups() { return AllGroups; }
 

@@ -28,8 +28,6 @@ struct Quest {
 std::span<const Quest> TownQuests();
 // Returns null for an unknown id.
 const Quest* FindQuest(int id);
-// Returns where a townsman stands.
-Point PlaceOfTownsman(int templateId);
 
 struct Destination {
   int id, price, minLevel, maxLevel;  // `minLevel` 0: for everybody

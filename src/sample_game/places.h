@@ -53,22 +53,6 @@ inline constexpr Point Glade{58000, 148000, -3560};
 inline constexpr Point SnowCamp{82000, -115000, -1000};
 inline constexpr Point SnowTower{82420, -114500, -1000};
 
-/// Places of the townspeople, in the order of their ids: at the stalls, at doors and on the quay.
-inline constexpr std::array<Spot, 12> Townspeople{{
-    {{82672, 148400, -3470}, 215},    // beside the stall at the mouth of the harbour street
-    {{83120, 149810, -3680}, South},  // before the warehouse
-    {{82880, 148120, -3470}, West},
-    {{82220, 147640, -3470}, East},
-    {{82890, 147760, -3470}, West},
-    {{82400, 147560, -3470}, South},
-    {{82430, 148370, -3470}, 320},
-    {{82720, 147680, -3470}, South},  // far enough from the screen that nobody talks to him from behind it
-    {{82220, 148170, -3470}, East},
-    {{82660, 149950, -3680}, North},  // where the pier begins
-    {{80680, 147930, -3470}, South},  // inside the gate
-    {{82140, 149930, -3680}, North},
-}};
-
 }  // namespace places
 
 enum class Climate { Warm, Temperate, Cold };

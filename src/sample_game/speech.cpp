@@ -47,51 +47,6 @@ constexpr Text Phrases[] = {
     {"Что нового в Дунмаре?", "What is new in Dunmar?"},
     {"Назад", "Back"},
     {"К доске", "To the board"},
-    {"Заходи, пока светло. Всё с последней шхуны, ещё пахнет морем.",
-     "Come in while there is light. It is all from the last schooner, and still smells of the sea."},
-    {"Шхуна опоздала на два дня, и хлеб подорожал. Говорят, виноват туман.",
-     "The schooner was two days late, and bread costs more. They blame the fog."},
-    {"У меня ничего не пропадает. Ну, кроме ключа, да и тот нашёлся.",
-     "Nothing gets lost here. Well, one key did, and even that turned up."},
-    {"Кто-то третью ночь скребётся в дальнем углу склада. Надеюсь, крабы.",
-     "Something has been scratching in the far corner for three nights. Crabs, I hope."},
-    {"Шкуры, панцири, перья: всё на что-нибудь да годится.",
-     "Pelts, shells, feathers: everything is good for something."},
-    {"За жемчуг теперь дают вдвое. Только не спрашивай, кто.",
-     "Pearls fetch twice as much now. Just don't ask who pays."},
-    {"Говори громче, горн шумит.", "Speak up, the forge is loud."},
-    {"Руду с перевала возят всё реже. Дорогу замело раньше срока.",
-     "Less and less ore comes from the pass. The road was snowed in early."},
-    {"Узор на коже меняет того, кто его носит. Одно прибавит, другое отнимет.",
-     "A pattern on the skin changes whoever wears it. It adds one thing and takes another."},
-    {"Три узора на человека, не больше. Четвёртый однажды пробовали: не спрашивай.",
-     "Three patterns for each of us, no more. A fourth was tried once: don't ask."},
-    {"Учиться никогда не поздно. Но лучше до встречи с волком, а не после.",
-     "It is never too late to learn. But better before you meet the wolf than after."},
-    {"На острове видели белого волка. В одиночку к нему не ходи.",
-     "A white wolf was seen on the isle. Don't go to him alone."},
-    {"Все дороги начинаются на этой площади.", "All roads begin in this square."},
-    {"В Сером лесу по ночам горит огонь, хотя там никто не живёт.",
-     "A fire burns in the Grey Wood at night, though nobody lives there."},
-    {"Я веду книгу гавани: кто прибыл, кто с кем в союзе и кто кому должен.",
-     "I keep the harbour's book: who came, who is allied with whom, and who owes what."},
-    {"Фонарщики набирают людей. Шепни Торвину слово «клан».",
-     "The Lamplighters are looking for people. Whisper “clan” to Torvin."},
-    {"Поля не ждут. Что посеешь весной, тем заплатишь осенью.",
-     "The fields don't wait. What you sow in spring pays your debts in autumn."},
-    {"Кабаны опять разрыли льняное поле.", "Boars have dug up the flax field again."},
-    {"Туман пришёл раньше срока. Без маяка в такую ночь не причалить.",
-     "The fog came early. On such a night nobody finds the pier without the lighthouse."},
-    {"Вчера шхуна едва разминулась с камнями. Масло есть, а везти некому: дорогу заняли волки.",
-     "A schooner only just missed the rocks yesterday. There is oil, but nobody to bring it: wolves hold the road."},
-    {"На арене все равны, пока не ударят в гонг.", "In the arena all are equal, until the gong sounds."},
-    {"Эйра выиграла три боя подряд и не получила ни царапины.",
-     "Eira has won three fights in a row without a scratch."},
-    {"Тише, волчонок только уснул.", "Hush, the wolf cub has just fallen asleep."},
-    {"Чайка приручается за неделю, если делиться с ней селёдкой.",
-     "A gull is tame within a week, if you share your herring."},
-    {"В городе спокойно. За воротами смотри в оба.", "The town is quiet. Keep your eyes open beyond the gate."},
-    {"Волки подходят всё ближе к стенам. Держись дороги.", "The wolves come closer to the walls. Keep to the road."},
     {"Доска объявлений", "Notice board"},
     {"Паром ходит", "The ferry sails"},
     {"днём и ночью", "day and night"},
@@ -371,7 +326,9 @@ const Dictionary& All() {
     Dictionary read;
     const auto add = [&](const Text& text) { read.emplace(text.ru, text.en); };
     for (const Text& phrase : Phrases) add(phrase);
-    for (const NpcTemplate& npc : NpcTemplates()) add(npc.name), add(npc.title);
+    for (const NpcTemplate& npc : NpcTemplates()) {
+      for (const Text* text : {&npc.name, &npc.title, &npc.greeting, &npc.news}) add(*text);
+    }
     for (const OtherPlayer& player : OtherPlayers()) add(player.name);
     for (const RaidBoss& boss : RaidBosses()) add(boss.name);
     for (const Item& item : Items()) add(item.name);

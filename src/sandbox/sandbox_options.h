@@ -35,7 +35,7 @@ struct SandboxWorld {
 };
 
 struct SandboxOptions {
-  static constexpr int AllInhabitants = 35;
+  static const int AllInhabitants;
 
   std::vector<SandboxAccount> accounts{SandboxAccount::Own()};
   std::vector<SandboxWorld> worlds{SandboxWorld()};

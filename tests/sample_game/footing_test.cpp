@@ -1,5 +1,6 @@
 #include "sample_game/footing.h"
 #include "sample_game/terrain.h"
+#include "sample_game/townspeople.h"
 
 #include <gtest/gtest.h>
 
@@ -11,7 +12,7 @@ using namespace places;
 TEST(Footing, PeopleStandFreeOnTheFloorThatTheirPlaceNames) {
   std::vector<Point> all{Square,      WestGate.at, Pasture, Quay,  PierHead, IslePier, Isle,
                          BorderStone, Bridge,      Towpath, Glade, SnowCamp, SnowTower};
-  for (const Spot& spot : Townspeople) all.push_back(spot.at);
+  for (const Townsman& townsman : Townspeople) all.push_back(townsman.place.at);
   for (const Point& at : all) {
     EXPECT_NEAR(FloorZ(at.x, at.y, at.z), at.z, 1) << at.x << " " << at.y;
     EXPECT_FALSE(IsBlocked(at.x, at.y, at.z)) << at.x << " " << at.y;

@@ -5,6 +5,7 @@
 #include "protocol/packet_connection.h"
 #include "runtime/tls.h"
 #include "sample_game/items.h"
+#include "sample_game/townspeople.h"
 #include "sandbox/packets/handshake_packets.h"
 #include "sandbox_stage.h"
 #include "session/senders/action_senders.h"
@@ -181,7 +182,7 @@ TEST(SandboxWorld, ItsInhabitantsWalkFightTalkAndComeBack) {
     for (const auto& [id, actor] : world.Entities()) {
       if (actor->moving) walkers.insert(id);
     }
-    return walkers.size() == SandboxOptions::AllInhabitants - 12 /* townspeople */ &&
+    return walkers.size() == SandboxOptions::AllInhabitants - std::size(sample::Townspeople) &&
            stage.log.Count(" rises again") > 0 && stage.log.Count(" speaks") > 0;
   });
   EXPECT_THAT(stage.log.All(LogLevel::Warning), IsEmpty());

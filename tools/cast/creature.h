@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "modelling/skeleton.h"
+#include "sample_game/cast.h"
 
 namespace modelling::cast {
 
@@ -20,8 +21,9 @@ struct Creature {
   float size = 1;
 };
 
-/// False for a template that is not of their kind.
-bool MakeTownsman(int templateId, Creature& creature);
+/// Throws when nobody has said what the townsman or guard looks like.
+void MakePerson(const orvessa::sample::NpcTemplate& person, Creature& creature);
+/// False for a beast without a shape.
 bool MakeBeast(int templateId, Creature& creature);
 
 }  // namespace modelling::cast

@@ -140,8 +140,8 @@ const std::vector<Figure>& Figures() {
   return figures;
 }
 
-const Figure& FigureOf(Race race, sample::Sex sex, bool mystic) {
-  return Figures()[&sample::BodyOf(race, sex, mystic) - sample::Bodies().data()];
-}
+const Figure& FigureOf(const sample::Body& body) { return Figures()[&body - sample::Bodies().data()]; }
+
+const Figure& FigureOf(Race race, sample::Sex sex, bool mystic) { return FigureOf(sample::BodyOf(race, sex, mystic)); }
 
 }  // namespace modelling::cast

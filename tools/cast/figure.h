@@ -76,6 +76,7 @@ class Figure {
 
 /// One for each of the sample game's bodies.
 const std::vector<Figure>& Figures();
+const Figure& FigureOf(const sample::Body& body);
 const Figure& FigureOf(sample::Race race, sample::Sex sex, bool mystic = false);
 
 }  // namespace modelling::cast

@@ -67,8 +67,10 @@ void AddNpcs(ModelsRole& role) {
     if (npc.id == sample::npcs::GreatGull) continue;
     if (npc.modelOf == 0 || npc.modelOf == npc.id) {
       Creature creature;
-      if (!MakeTownsman(npc.id, creature) && !MakeBeast(npc.id, creature))
-        throw std::logic_error(npc.Job() + " has no shape");
+      if (npc.body)
+        MakePerson(npc, creature);
+      else if (!MakeBeast(npc.id, creature))
+        throw std::logic_error(std::string(npc.name.en) + " has no shape in tools/cast/beasts.cpp");
       role.AddNpcModel(npc.Job(), CreatureScene(npc.Job(), creature));
     }
     role.BindNpc({.npcId = npc.id,

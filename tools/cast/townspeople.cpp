@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <stdexcept>
 
 #include "cast/clothes.h"
 #include "cast/creature.h"
@@ -13,13 +14,9 @@ namespace modelling::cast {
 namespace {
 
 using namespace paints;
-using namespace sample::npcs;
-using enum sample::Race;
-using enum sample::Sex;
 
-struct Townsman {
-  int id;
-  const Figure& figure;
+struct Looks {
+  std::string_view name;  // in English
   int hairStyle, hairColor, face;
   std::vector<Shape> clothes;
   Grip grip = Grip::Hand;
@@ -54,59 +51,57 @@ std::vector<Shape> Watchman() {
   return clothes;
 }
 
-const std::vector<Townsman>& Townspeople() {
-  static const std::vector<Townsman> all{
-      {.id = Guard, .figure = FigureOf(Human, Male), .clothes = Watchman(), .grip = Grip::Pole, .hairCovered = true},
-      {Ivona, FigureOf(Human, Female), 2, 0, 1, With(Housewife(0x6a2c44, Violet), Apron(Linen))},
-      {Gordey, FigureOf(Dwarf, Male), 0, 3, 0, Workman(0x4a6a86, LightLeather)},
-      {Tilda, FigureOf(Dwarf, Female), 0, 2, 1, Housewife(0x2f7478, OldBrass)},
-      {Bram, FigureOf(Orc, Male), 1, 0, 1, Workman(0x9a5540, DarkLeather), Grip::Sword, Hammer()},
-      {Soyka, FigureOf(DarkElf, Female), 1, 0, 2, Housewife(0x24406a, 0x4f8f8c)},
-      {Olm, FigureOf(Human, Male, true), 0, 1, 0, Learned(Navy, Linen), Grip::Pole, Staff()},
-      {Vesta, FigureOf(Elf, Female), 6, 1, 0, Learned(0xc9ccc6, 0x3a6f9e)},
-      {.id = Radan,
-       .figure = FigureOf(Human, Male),
+const std::vector<Looks>& Townspeople() {
+  static const std::vector<Looks> all{
+      {.name = "Guard", .clothes = Watchman(), .grip = Grip::Pole, .hairCovered = true},
+      {"Ivona", 2, 0, 1, With(Housewife(0x6a2c44, Violet), Apron(Linen))},
+      {"Gordey", 0, 3, 0, Workman(0x4a6a86, LightLeather)},
+      {"Tilda", 0, 2, 1, Housewife(0x2f7478, OldBrass)},
+      {"Bram", 1, 0, 1, Workman(0x9a5540, DarkLeather), Grip::Sword, Hammer()},
+      {"Soyka", 1, 0, 2, Housewife(0x24406a, 0x4f8f8c)},
+      {"Olm", 0, 1, 0, Learned(Navy, Linen), Grip::Pole, Staff()},
+      {"Vesta", 6, 1, 0, Learned(0xc9ccc6, 0x3a6f9e)},
+      {.name = "Radan",
        .hairStyle = 1,
        .hairColor = 1,
        .clothes = With(Burgher(0x7a2a2c, Brass), Cloak(0x24406a, OldBrass)),
        .bearsEmblem = true},
-      {Ulyana, FigureOf(Human, Female, true), 2, 2, 0, With(Housewife(Moss, Leather), BrimmedHat(0xd3bb88, Ember))},
-      {Kort, FigureOf(Human, Male), 0, 3, 1, With(Burgher(0x4a6a86, Linen), BrimmedHat(0x34322f, LightLeather))},
-      {Yarek, FigureOf(DarkElf, Male), 0, 0, 1, With(Burgher(0x2e2a44, 0xc8372f), Cloak(0xa8453f, Soot))},
-      {Mila, FigureOf(Human, Female), 4, 2, 1, Workman(0x86964a, 0xb89a68)},
+      {"Ulyana", 2, 2, 0, With(Housewife(Moss, Leather), BrimmedHat(0xd3bb88, Ember))},
+      {"Kort", 0, 3, 1, With(Burgher(0x4a6a86, Linen), BrimmedHat(0x34322f, LightLeather))},
+      {"Yarek", 0, 0, 1, With(Burgher(0x2e2a44, 0xc8372f), Cloak(0xa8453f, Soot))},
+      {"Mila", 4, 2, 1, Workman(0x86964a, 0xb89a68)},
   };
   return all;
 }
 
-Shape ShapeOf(const Townsman& townsman) {
-  const sample::Body& body = townsman.figure.body;
-  const Hair hair = HairOf(body, townsman.hairStyle, townsman.hairColor);
-  Shape plain = Face(body, townsman.face);
+Shape ShapeOf(const Figure& figure, const Looks& looks) {
+  const Hair hair = HairOf(figure.body, looks.hairStyle, looks.hairColor);
+  Shape plain = Face(figure.body, looks.face);
   Put(plain, hair.showing);
-  if (!townsman.hairCovered) {
+  if (!looks.hairCovered) {
     Put(plain, hair.covered);
-    Put(plain, Hands(SkinOf(body)));
+    Put(plain, Hands(SkinOf(figure.body)));
   }
-  for (const Shape& piece : townsman.clothes) Put(plain, piece);
-  Shape whole = townsman.figure.Fitted(plain);
-  Put(whole, townsman.figure.Held(townsman.tool, bones::RightWeapon));
+  for (const Shape& piece : looks.clothes) Put(plain, piece);
+  Shape whole = figure.Fitted(plain);
+  Put(whole, figure.Held(looks.tool, bones::RightWeapon));
   return whole;
 }
 
 }  // namespace
 
-bool MakeTownsman(int templateId, Creature& creature) {
-  const auto townsman = std::ranges::find(Townspeople(), templateId, &Townsman::id);
-  if (townsman == Townspeople().end()) return false;
-  creature.shape = ShapeOf(*townsman);
-  if (townsman->bearsEmblem) creature.emblem = townsman->figure.Fitted(BreastCloth());
+void MakePerson(const sample::NpcTemplate& person, Creature& creature) {
+  const auto looks = std::ranges::find(Townspeople(), person.name.en, &Looks::name);
+  if (looks == Townspeople().end())
+    throw std::logic_error(std::string(person.name.en) + " has no looks in tools/cast/townspeople.cpp");
+  const Figure& figure = FigureOf(*person.body);
+  creature.shape = ShapeOf(figure, *looks);
+  if (looks->bearsEmblem) creature.emblem = figure.Fitted(BreastCloth());
   // The client looks for an NPC's hands under other names than for a player's.
-  creature.skeleton = townsman->figure.skeleton;
+  creature.skeleton = figure.skeleton;
   creature.skeleton[bones::RightWeapon].name = "Sword_Bone";
   creature.skeleton[bones::LeftWeapon].name = "Bow_Bone";
-  for (const Motion& motion : NpcMotions(townsman->grip))
-    creature.clips.push_back(Performed(townsman->figure, motion, motion.name));
-  return true;
+  for (const Motion& motion : NpcMotions(looks->grip)) creature.clips.push_back(Performed(figure, motion, motion.name));
 }
 
 }  // namespace modelling::cast

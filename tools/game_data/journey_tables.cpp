@@ -23,19 +23,19 @@ void WriteQuests(const Tables& tables, const Language& language) {
                                      {"target", language.Of(stage.target)},
                                      {"located", true},
                                      {"teleport", stage.teleport}}));
-    const Point giver = PlaceOfTownsman(quest.giver);
+    const NpcTemplate& giver = *FindNpc(quest.giver);
     quests.push_back(Json::Object({{"id", quest.id},
                                    {"min_level", quest.minLevel},
                                    {"max_level", quest.maxLevel},
                                    {"cleared_quest", quest.after},
                                    {"start_npc", quest.giver},
-                                   {"start_x", giver.x},
-                                   {"start_y", giver.y},
-                                   {"start_z", giver.z},
+                                   {"start_x", giver.place.at.x},
+                                   {"start_y", giver.place.at.y},
+                                   {"start_z", giver.place.at.z},
                                    {"title", language.Of(quest.title)},
                                    {"intro", language.Of(quest.intro)},
                                    {"requirement", language.Of(quest.requirement)},
-                                   {"start_name", language.Of(FindNpc(quest.giver)->name)},
+                                   {"start_name", language.Of(giver.name)},
                                    {"stages", Json::List(stages)}}));
   }
   tables.Save(std::string("MobileQuests/catalog") + language.suffix,

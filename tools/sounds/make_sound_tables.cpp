@@ -77,10 +77,7 @@ class Bindings {
   void Bind(const NpcTemplate& npc) {
     using namespace orvessa::sample::npcs;
     const auto isOneOf = [&](std::initializer_list<int> ids) { return std::ranges::count(ids, npc.id) > 0; };
-    if (npc.kind == NpcKind::Townsman || npc.kind == NpcKind::Guard) {
-      const bool isWoman = isOneOf({Ivona, Tilda, Soyka, Vesta, Ulyana, Mila});
-      return npcs.push_back(Person({"id", npc.id}, isWoman ? Sex::Female : Sex::Male));
-    }
+    if (npc.body) return npcs.push_back(Person({"id", npc.id}, npc.body->sex));
     const std::string cry = npc.id == Crab                              ? "MonSound.Crab."
                             : isOneOf({Wolf, WhiteWolf, SnowWolf, Cub}) ? "MonSound.Wolf."
                             : isOneOf({Gull, TameGull, GreatGull})      ? "MonSound.Gull."

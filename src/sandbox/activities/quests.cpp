@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "runtime/text.h"
-#include "sample_game/cast.h"
 #include "sample_game/journeys.h"
+#include "sample_game/townspeople.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/journey_packets.h"
@@ -19,6 +19,7 @@ namespace {
 using Kind = QuestNotificationKind;
 using Status = QuestJournalStatus;
 
+constexpr int Kort = sample::TownsmanNamed("Kort").id;
 constexpr int ClientOffset = 10'000, NearTheTop = 2;
 constexpr double WelcomeSeconds = 12;  // by then the world has been loaded
 constexpr const char* Welcome = "Корту на причале нужен помощник";
@@ -97,10 +98,10 @@ class Quests final : public Feature {
       (progress ? begun : open) += Link(Concat("quest ", quest.id), quest.title.ru);
     }
     Page(player,
-         !begun.empty()                          ? "Как наше дело?"
-         : !open.empty()                         ? "Есть одно дело. Возьмёшься?"
-         : TalksTo(player) == sample::npcs::Kort ? WayOnward(player)
-                                                 : "Пока дел нет. Загляни позже.",
+         !begun.empty()            ? "Как наше дело?"
+         : !open.empty()           ? "Есть одно дело. Возьмёшься?"
+         : TalksTo(player) == Kort ? WayOnward(player)
+                                   : "Пока дел нет. Загляни позже.",
          begun + open);
   }
 
@@ -135,7 +136,7 @@ class Quests final : public Feature {
     world.Get<Bag>().Give(player, Bag::Money, quest.reward);
     Notify(player, quest.id, Kind::Completed, 0);
     const bool isKortsLast =
-        quest.giver == sample::npcs::Kort && !std::ranges::count(sample::TownQuests(), quest.id, &sample::Quest::after);
+        quest.giver == Kort && !std::ranges::count(sample::TownQuests(), quest.id, &sample::Quest::after);
     Page(player, Concat(quest.thanks.ru, "</p><p>+", packets::Ostra(quest.reward),
                         isKortsLast ? Concat("</p><p>", WayOnward(player)) : ""));
   }

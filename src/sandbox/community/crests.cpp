@@ -2,7 +2,7 @@
 #include <map>
 
 #include "runtime/text_numbers.h"
-#include "sample_game/cast.h"
+#include "sample_game/townspeople.h"
 #include "sandbox/community/clans.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/world/world.h"
@@ -120,7 +120,7 @@ class Crests final : public Feature {
     emblems[++lastCrest] = std::move(upload);
     upload.clear();
     for (auto& [id, actor] : world.Actors()) {
-      if (actor.body.templateId != sample::npcs::Radan || !actor.body.isNpc) continue;
+      if (actor.body.templateId != sample::TownsmanNamed("Radan").id || !actor.body.isNpc) continue;
       actor.body.npcPledgeId = Clans::ClanId;
       actor.body.npcLargeCrestId = lastCrest;
       world.Show(actor);

@@ -50,35 +50,6 @@ constexpr Service Services[] = {
     {Mounts, "mounts", "Мне бы верхом"},
 };
 
-struct Lines {
-  int templateId;
-  const char *greeting, *news;
-};
-constexpr Lines Speeches[] = {
-    {npcs::Ivona, "Заходи, пока светло. Всё с последней шхуны, ещё пахнет морем.",
-     "Шхуна опоздала на два дня, и хлеб подорожал. Говорят, виноват туман."},
-    {npcs::Gordey, "У меня ничего не пропадает. Ну, кроме ключа, да и тот нашёлся.",
-     "Кто-то третью ночь скребётся в дальнем углу склада. Надеюсь, крабы."},
-    {npcs::Tilda, "Шкуры, панцири, перья: всё на что-нибудь да годится.",
-     "За жемчуг теперь дают вдвое. Только не спрашивай, кто."},
-    {npcs::Bram, "Говори громче, горн шумит.", "Руду с перевала возят всё реже. Дорогу замело раньше срока."},
-    {npcs::Soyka, "Узор на коже меняет того, кто его носит. Одно прибавит, другое отнимет.",
-     "Три узора на человека, не больше. Четвёртый однажды пробовали: не спрашивай."},
-    {npcs::Olm, "Учиться никогда не поздно. Но лучше до встречи с волком, а не после.",
-     "На острове видели белого волка. В одиночку к нему не ходи."},
-    {npcs::Vesta, "Все дороги начинаются на этой площади.",
-     "В Сером лесу по ночам горит огонь, хотя там никто не живёт."},
-    {npcs::Radan, "Я веду книгу гавани: кто прибыл, кто с кем в союзе и кто кому должен.",
-     "Фонарщики набирают людей. Шепни Торвину слово «клан»."},
-    {npcs::Ulyana, "Поля не ждут. Что посеешь весной, тем заплатишь осенью.", "Кабаны опять разрыли льняное поле."},
-    {npcs::Kort, "Туман пришёл раньше срока. Без маяка в такую ночь не причалить.",
-     "Вчера шхуна едва разминулась с камнями. Масло есть, а везти некому: дорогу заняли волки."},
-    {npcs::Yarek, "На арене все равны, пока не ударят в гонг.",
-     "Эйра выиграла три боя подряд и не получила ни царапины."},
-    {npcs::Mila, "Тише, волчонок только уснул.", "Чайка приручается за неделю, если делиться с ней селёдкой."},
-    {npcs::Guard, "В городе спокойно. За воротами смотри в оба.", "Волки подходят всё ближе к стенам. Держись дороги."},
-};
-
 // This page contains every tag that the client renders.
 constexpr std::string_view NoticeBoard = R"html(<html><head><title>Доска объявлений</title></head><body>
 <center><font color=LEVEL size=3>Доска объявлений</font><br1><img src="OVUI.SquareGray" width=160 height=1></center><br>
@@ -111,7 +82,7 @@ class Townspeople final : public Feature {
     world.OnBypass("npc_page", [this](const Command& c) { Greet(c.player); });
     world.OnBypass("Chat", [this](const Command& c) { Greet(c.player); });
     world.OnBypass("npc_news", [this](const Command& c) {
-      c.player.Tell(packets::NpcAnswer(c.player.targetId, LinesOf(c.player).news));
+      c.player.Tell(packets::NpcAnswer(c.player.targetId, Speaker(c.player).news.ru));
     });
     world.OnBypass("notices",
                    [this](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, Board())); });
@@ -134,18 +105,16 @@ class Townspeople final : public Feature {
   static void Show(const Actor& player, std::string_view text, std::string_view links) {
     player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", text, "</p>", links, "</body></html>")));
   }
-  static const Lines* FindLines(const Actor* npc) {
-    const auto found = std::ranges::find(Speeches, npc ? npc->body.templateId : 0, &Lines::templateId);
-    return found == std::end(Speeches) ? nullptr : found;
-  }
-  const Lines& LinesOf(const Actor& player) const {
-    const Lines* lines = FindLines(world.Find(player.targetId));
-    if (!lines) throw ArgumentError("The target has nothing to say");
-    return *lines;
+  static bool Talks(const NpcTemplate* npc) { return npc && !npc->greeting.ru.empty(); }
+  const NpcTemplate& Speaker(const Actor& player) const {
+    const Actor* target = world.Find(player.targetId);
+    const NpcTemplate* npc = target ? FindNpc(target->body.templateId) : nullptr;
+    if (!Talks(npc)) throw ArgumentError("The target has nothing to say");
+    return *npc;
   }
 
   bool Talk(Actor& player, Actor& npc) override {
-    if (!FindLines(&npc)) return false;
+    if (!Talks(FindNpc(npc.body.templateId))) return false;
     if (!npc.body.moving && npc.foeId == 0) {
       npc.body.heading = HeadingOfTravel(npc.body.position, player.body.position, npc.body.heading);
       world.TellAll(packets::RotationEnd(npc.Id(), npc.body.heading));
@@ -155,12 +124,11 @@ class Townspeople final : public Feature {
   }
 
   void Greet(const Actor& player) const {
-    const Lines& lines = LinesOf(player);
+    const NpcTemplate& npc = Speaker(player);
     std::string links;
     for (const Service& service : Services) {
       const std::string_view command = service.command;
-      if (!FindNpc(lines.templateId)->Offers(service.trade) || !world.HasBypass(command.substr(0, command.find(' '))))
-        continue;
+      if (!npc.Offers(service.trade) || !world.HasBypass(command.substr(0, command.find(' ')))) continue;
       // The client recognises the master of the arena and the teacher of clan skills by a link that contains their id.
       const bool names = service.trade == Olympiad || command == "learn_clan_skills";
       const std::string named = names ? Concat("npc_", player.targetId, '_', command) : std::string(command);
@@ -168,8 +136,7 @@ class Townspeople final : public Feature {
     }
     const std::string news = Link("npc_news", "Что нового в Дунмаре?");
     // Pages are aligned at the bottom. Who presses the last link repeatedly must meet "Назад" next, not a teleport.
-    const bool sells = FindNpc(lines.templateId)->Offers(Teleports);
-    Show(player, lines.greeting, sells ? news + links : links + news);
+    Show(player, npc.greeting.ru, npc.Offers(Teleports) ? news + links : links + news);
   }
 
   std::string notice;  // the latest notice pinned up by a player

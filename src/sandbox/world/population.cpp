@@ -7,6 +7,7 @@
 #include "runtime/text.h"
 #include "sample_game/footing.h"
 #include "sample_game/items.h"
+#include "sample_game/townspeople.h"
 #include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/sandbox_options.h"
@@ -32,28 +33,23 @@ constexpr sample::Spot Near(sample::Point place, int east, int south, int facing
   return {{place.x + east, place.y + south, place.z}, facing};
 }
 
-constexpr Resident Residents[] = {
+// A few of every kind, for worlds with few inhabitants.
+constexpr Resident First[] = {
     {Wolf, Near(places::WestGate.at, -700, 0)},
     {-1, Near(places::Square, -150, -120)},
     {Guard, Near(places::WestGate.at, -120, 40, sample::West)},
-    {Ivona},
+    {sample::TownsmanNamed("Ivona").id},
     {-2, Near(places::Square, 170, -160)},
     {Crab, Near(places::Quay, -560, 30)},
-    {Soyka},
+    {sample::TownsmanNamed("Soyka").id},
     {-3, Near(places::Square, -200, 60)},
     {Boar, Near(places::Pasture, -200, 420)},
-    {Vesta},
+    {sample::TownsmanNamed("Vesta").id},
     {-4, Near(places::Square, 140, 40)},
     {Guard, Near(places::Square, -300, -260, sample::East)},
-    {Gordey},
-    {Tilda},
-    {Bram},
-    {Olm},
-    {Radan},
-    {Ulyana},
-    {Kort},
-    {Yarek},
-    {Mila},
+};
+// These come after the rest of the townspeople.
+constexpr Resident Last[] = {
     {Wolf, Near(places::Pasture, 0, -260)},
     {Wolf, Near(places::Pasture, 250, 240)},
     {Gull, Near(places::Quay, 320, 20)},
@@ -69,7 +65,15 @@ constexpr Resident Residents[] = {
     {SnowWolf, Near(places::SnowTower, -260, 60)},
     {SnowWolf, Near(places::SnowTower, -520, 140)},
 };
-static_assert(std::size(Residents) == SandboxOptions::AllInhabitants);
+
+constexpr std::vector<Resident> AllResidents() {
+  std::vector<Resident> all(std::begin(First), std::end(First));
+  for (const sample::Townsman& townsman : sample::Townspeople) {
+    if (std::ranges::count(First, townsman.id, &Resident::who) == 0) all.push_back({townsman.id});
+  }
+  all.insert(all.end(), std::begin(Last), std::end(Last));
+  return all;
+}
 
 constexpr int Weapons[] = {item::HarbourSword, item::Greatsword, item::Bow,      item::Spear,     item::TwinBlades,
                            item::Staff,        item::TideBlade,  item::Knuckles, item::FishingRod};
@@ -126,8 +130,7 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
   body.walkSpeed = kind.walkSpeed;
   body.collisionRadius = kind.radius;
   body.collisionHeight = kind.height / 2;
-  if (kind.kind == sample::NpcKind::Townsman)
-    return Stand(std::move(npc), Role::Townsman, places::Townspeople.at(kind.id - Ivona));
+  if (kind.kind == sample::NpcKind::Townsman) return Stand(std::move(npc), Role::Townsman, kind.place);
   if (kind.kind == sample::NpcKind::Guard) {
     body.npcEquipment = std::make_shared<const NpcEquipmentAppearance>(item::Spear, 0, 0, true);
     return Stand(std::move(npc), Role::Guard, spot);
@@ -140,12 +143,13 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
 }
 
 Actor Inhabitant(int number) {
-  if (number >= std::ssize(Residents)) {
-    Actor member = CrowdMember(number - int(std::size(Residents)));
+  static const std::vector<Resident> residents = AllResidents();
+  if (number >= std::ssize(residents)) {
+    Actor member = CrowdMember(number - int(residents.size()));
     member.body.objectId = FirstInhabitantId + number;
     return member;
   }
-  const auto [who, spot] = Residents[number];
+  const auto [who, spot] = residents[number];
   if (who > 0) return Npc(FirstInhabitantId + number, *sample::FindNpc(who), spot);
   const sample::OtherPlayer& other = sample::OtherPlayers()[-who - 1];
   return Stand(Person(FirstInhabitantId + number, packets::Spoken(other.name.ru), other.level,
@@ -168,3 +172,5 @@ Actor CrowdMember(int number) {
 }
 
 }  // namespace orvessa::sandbox
+
+constinit const int orvessa::SandboxOptions::AllInhabitants = int(sandbox::AllResidents().size());

@@ -10,6 +10,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "objects/object_features.h"
 #include "runtime/text_numbers.h"
+#include "sample_game/townspeople.h"
 #include "support/engine/scripted_services.h"
 #include "windows/game_windows.h"
 
@@ -29,7 +30,6 @@ constexpr std::string_view Links =
     "manor_buy,manor_sell,manor_seeds,manor_crops,henna,henna_list,enchant_skills,try_on,pets,quests,"
     "teleports,olympiad,raid,deposit,withdraw,multisell,shop,recipes,register,notices,observation,arenachange 0,"
     "Olympiad 3";
-constexpr std::string_view Townspeople = "Ивона,Гордей,Тильда,Брам,Сойка,Олм,Веста,Радан,Ульяна,Корт,Ярек,Мила";
 constexpr std::string_view Pages =
     "inventory,skills,character,settings,menu,shortcuts,stats,actions,macros,supplies,ring";
 constexpr std::string_view Places = "square,gate,pasture,quay,steps,pier,isle,border,bridge,towpath,glade,snow";
@@ -233,7 +233,7 @@ void RestlessPlayer::OpenWindow() {
   if (OneIn(12) && TapIfReached("#menu-hud-editor")) return;
   switch (Below(6)) {
     case 0: return Play(Concat("panel ", AnyOf(Pages)));
-    case 1: return Play(Concat("sandbox talk ", AnyOf(Townspeople)));
+    case 1: return Play(Concat("sandbox talk ", sample::Townspeople[Below(std::size(sample::Townspeople))].name.ru));
     case 2: return Play(Concat("sandbox link ", AnyOf(Links)));
     default:  // in turn, so that he misses none
       nextWindow = nextWindow % int(GameWindowKind::Last) + 1;
