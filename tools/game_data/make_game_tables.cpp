@@ -58,6 +58,31 @@ void WriteSummonActions(const Tables& tables) {
       {{"actions", Json::List(casts)}, {"passive", Json::List({npcs::TameGull})}, {"templates", Json::List({cub})}});
 }
 
+void WriteNpcSpeeds(const Tables& tables) {
+  std::string text;
+  const auto add = [&](int id, int run, int walk, const std::string& name = "") {
+    text += std::to_string(id) + "\t" + std::to_string(run) + "\t" + std::to_string(walk);
+    text += (name.empty() ? "" : "\t" + name) + "\n";
+  };
+  text += "# Base speeds of NPC templates in units per second: template id, run, walk, divided by tabs.\n";
+  text += "# With a fourth column a row holds only for NPCs of exactly that name.\n";
+  text += "# Templates without a row run at 120 and walk at 60.\n";
+  add(4314, 120, 30);
+  add(20001, 49, 19);
+  add(30001, 118, 49);
+  text += "\n# The sample game.\n";
+  for (const NpcTemplate& npc : NpcTemplates()) add(npc.id, npc.runSpeed, npc.walkSpeed);
+  text += "\n# Templates that stand for more than one kind of creature.\n";
+  text += "# Ids and names are examples: a deployment puts its own here.\n";
+  add(50001, 0, 0, "Учебный манекен");
+  add(50002, 1, 50, "Часовой");
+  add(50003, 118, 79, "Гонец");
+  add(50004, 120, 48, "Смотритель");
+  add(50005, 120, 48, "Наставник");
+  add(50006, 118, 79, "Разведчик");
+  SaveFile(tables.folder / "Mobile/NpcSpeeds.txt", text);
+}
+
 void WriteSeats(const Tables& tables) {
   const auto& [at, facing] = places::Seat;
   const Json seat =
@@ -73,6 +98,7 @@ void MakeTables(const std::filesystem::path& folder) {
   WriteSummonActions(tables);
   WriteTextTables(tables);
   for (const Language& language : Languages) WriteSidebarTables(tables, language);
+  WriteNpcSpeeds(tables);
   WriteSeats(tables);
 }
 
