@@ -76,14 +76,17 @@ struct NpcTemplate {
 
   int id;
   NpcKind kind;
-  Text name, title;
+  Text name, title{};
   int level, maxHp;
   float height, radius;  // size of the model: from the ground to the top, and from the middle to the side
   int runSpeed, walkSpeed;
   int modelOf = 0;
   float drawScale = 1;
 
-  // People only.
+  // Of a beast: "Wolf", "Boar", "Gull" or "Crab", as in the names of its sounds.
+  std::string_view cry{};
+
+  // Of people.
   const Body* body = nullptr;
   Spot place{};  // of a townsman
   unsigned trades = 0;

@@ -75,13 +75,8 @@ class Bindings {
   }
 
   void Bind(const NpcTemplate& npc) {
-    using namespace orvessa::sample::npcs;
-    const auto isOneOf = [&](std::initializer_list<int> ids) { return std::ranges::count(ids, npc.id) > 0; };
     if (npc.body) return npcs.push_back(Person({"id", npc.id}, npc.body->sex));
-    const std::string cry = npc.id == Crab                              ? "MonSound.Crab."
-                            : isOneOf({Wolf, WhiteWolf, SnowWolf, Cub}) ? "MonSound.Wolf."
-                            : isOneOf({Gull, TameGull, GreatGull})      ? "MonSound.Gull."
-                                                                        : "MonSound.Boar.";
+    const std::string cry = "MonSound." + std::string(npc.cry) + ".";
     const Json dying = Json::Object({{"time", 0.1}, {"volume", 1}, {"clip", Clip(cry + "death")}});
     const Json death = Json::Object({{"name", "death"}, {"events", Json::List({dying})}});
     animations.push_back(Json::Object({{"sequences", Json::List({death})}}));
@@ -90,7 +85,7 @@ class Bindings {
                       {"anim", animations.size()},
                       {"voice", NowAndThen(cry + "attack")},
                       {"damage", NowAndThen(cry + "pain")},
-                      {"defence", Takes(npc.id == Crab ? "ItemSound.Impact.shell" : "ItemSound.Impact.flesh")}}));
+                      {"defence", Takes(npc.cry == "Crab" ? "ItemSound.Impact.shell" : "ItemSound.Impact.flesh")}}));
   }
 
   void Bind(const Item& item) {
