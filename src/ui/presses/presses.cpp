@@ -103,8 +103,7 @@ class PressGuard final : public PanelService {
   }
   bool CanBeRead(const Element& element) {
     const Watched* found = Find(element);
-    if (!found) return true;
-    return Earliest() >= found->since + (found->weight == Weight::Unknown ? ReactionSeconds : ReadingSeconds);
+    return !found || Earliest() >= found->since + ReadingSeconds;
   }
   void RestartReading(const Element& element) {
     if (Watched* found = Find(element)) found->since = frame.now;

@@ -19,12 +19,11 @@ namespace orvessa {
 // An ignored press sets no focus and presses no button, but can still scroll a list. Keys always count. Two elements
 // are the same if their names and subjects are (engine/ui/subject.h), so both rules also work while a window is
 // rebuilt.
-constexpr double RepeatSeconds = 0.7, ReadingSeconds = 0.4, ReactionSeconds = 0.2;
+constexpr double RepeatSeconds = 0.7, ReadingSeconds = 0.4;
 
 // What a press of an element can cause.
 enum class Weight {
   None,     // nothing that matters
-  Unknown,  // what only the server knows; ReactionSeconds are enough, because nobody presses sooner on purpose
   Checked,  // the element receives all presses, and must check PressIsIgnored itself: a map can always be moved
   Weighty,  // spends, decides or destroys something
   Final,    // cannot be undone; must never appear where another button was pressed (tests/app/scenes/README.md)

@@ -6,7 +6,6 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "state/text_parts.h"
-#include "ui/presses/presses.h"
 #include "windows/npc/html_values.h"
 #include "windows/shared/item_views.h"
 
@@ -109,8 +108,6 @@ struct NativeNpcHtmlToolkit::TableParts {
 Ref<ScrollView> NativeNpcHtmlToolkit::Build(ToolkitUI& toolkit, ItemViews& items, Parent body,
                                             Snapshot<NpcDialogue> page, NpcPageOptions options) {
   const Ref<ScrollView> view = ToolkitUI::Scroll(body, "npc-html-scroll");
-  view->SetName(Concat("npc-page-", TextHash64(page->html)));
-  SetWeight(view, Weight::Unknown);  // a link can cost money
   NativeNpcHtmlToolkit builder(toolkit, items, page, std::move(options));
   builder.BuildNode(page->document, view);
   if (builder.options.close) {
