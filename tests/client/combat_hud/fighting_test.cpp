@@ -102,7 +102,7 @@ TEST(NearbyTargets, APressChoosesWhoWasThereWhenItBegan) {
   rig.player.Press("#hud-nearby-target-0");
   const WorldState& world = rig.client.stores.world;
   world.Find(next)->position = world.Player()->position;
-  rig.player.Wait(0.3);  // the two change places in the list
+  rig.player.Wait(0.3);  // the other one is the nearest now
   rig.player.Release();
   rig.Look();
   EXPECT_EQ(rig.combat.TargetId(), nearest);
