@@ -99,7 +99,7 @@ void CombatBlock::RefreshAttack() {
 
   const Ref<Element> face = ring.PrimaryFace();
   const WorldEntity* actor = ActionTarget();
-  attack->ToggleClass("hud-attack-idle", !face && !casting && (c.combat.Selecting() || !actor));
+  attack->ToggleClass("hud-attack-idle", !face && !casting && !actor);
   const Offer offer = face && casting ? Offer::Attack : OfferFor(actor);
   if (std::exchange(shownOffer, offer) == offer) return;
   const bool talks = offer != Offer::Attack;

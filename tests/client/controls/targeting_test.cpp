@@ -223,6 +223,8 @@ TEST_F(Targeting, ThePrimaryButtonActsOnTheChosenOnceHeIsConfirmed) {
   EXPECT_THAT(Sent(Action), SizeIs(1)) << "the talk";
 
   combat.Select(First);
+  player.Wait(0.2);
+  EXPECT_FALSE(player.Get("#hud-primary-action")->HasClass("hud-attack-idle"));
   Tap("#hud-primary-action");
   EXPECT_THAT(Sent(Attack), IsEmpty());
   Confirm(First);
