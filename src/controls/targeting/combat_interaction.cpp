@@ -293,7 +293,7 @@ void CombatInteraction::TakeAttack(const ServerAttack& attack, double age) {
   // An actor that strikes the character becomes its target, if it has none.
   const WorldEntity* foe = World().Find(attacker);
   if (age > seconds || TargetId() != 0 || Selecting() || !foe || foe->dead || !hits(own) || AutoFarmRunning()) return;
-  NearbyTargetSelection::Monster(foe) ? SelectCore(attacker, /*selectOnly=*/true) : Select(attacker);
+  NearbyTargetSelection::Monster(foe) ? SelectCore(attacker, /*selectOnly=*/true) : AutoSelect(attacker);
 }
 
 void CombatInteraction::TakeSkillUse(const ServerSkillUse& use, double at) {

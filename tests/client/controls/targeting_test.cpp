@@ -297,6 +297,17 @@ TEST_F(Targeting, WhoStrikesHimBecomesHisTargetUnlessHeHasOne) {
   EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 02010000 0000")));
 }
 
+TEST_F(Targeting, APlayerWhoStrikesHimIsNotAttackedWithAPressThatWasMeantForAMonster) {
+  PutWolf(First, 80);
+  Put(sandbox::CrowdMember(0), Second, 300, 0);
+  Receive(packets::Attack({Second, {}, {}, {AttackHit(Own().objectId, 1)}}));
+  ASSERT_TRUE(combat.Selecting());
+  Tap("#hud-primary-action");
+  Confirm(Second);
+  Confirm(First);
+  EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
+}
+
 TEST_F(Targeting, AMonsterThatWasDismissedIsNotChosenAgainForThreeSeconds) {
   Mute(SelectOnly);
   PutWolf(First, 200);
