@@ -83,8 +83,9 @@ void VoiceButton::VoicePressed() {
     closedAt = now;
     return voice.StopVoiceTransmission();
   }
-  // The second half of a double tap must not open the microphone again.
-  if (!Holds() && now - GreatestPressAge() < closedAt + RepeatSeconds) return;
+  // The second half of a double tap must not open the microphone again. A later press comes from somebody who has seen
+  // that it is closed.
+  if (!Holds() && now - GreatestPressAge() < closedAt + ReadingSeconds) return;
   if (!VoiceChatPreferences::enabled())
     voice.VoiceNotice(L::T("Включите аудиочат в настройках игры"));
   else if (!voice.Connected())

@@ -113,8 +113,12 @@ TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
   EXPECT_TRUE(Records());
   rig.player.Tap("#hud-voice");
   EXPECT_FALSE(Records());
+  for (const bool opens : {false, true}) {
+    rig.clock.Advance(0.25);
+    rig.player.Tap("#hud-voice");
+    EXPECT_EQ(Records(), opens) << "the second half of a double tap closes it, too";
+  }
   rig.player.Tap("#hud-voice");
-  EXPECT_FALSE(Records()) << "the second half of a double tap";
   rig.clock.Advance(1);
 
   VoiceChatPreferences::hold.Set(true);
