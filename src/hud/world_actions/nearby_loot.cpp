@@ -47,33 +47,51 @@ void NearbyLoot::BuildLootToolkit(ToolkitUI::Parent parent) {
 }
 
 void NearbyLoot::Refresh() {
-  const std::pair wanted(Nearest<ToolkitLootLimit>(), names.Key());
+  TakePlaces();
+  std::array<int, ToolkitLootLimit> there{};
+  std::ranges::transform(places, there.begin(),
+                         [this](const GroundItem& item) { return InReach(item.objectId) ? item.objectId : 0; });
+  const std::pair wanted(there, names.Key());
   if (std::exchange(shown, wanted) == wanted) return;
   list->Clear();
   names.Begin();
-  for (const int id : wanted.first) {
-    if (const GroundItem* item = InReach(id)) LootEntry(id, item->itemId, item->count);
+  for (const GroundItem& item : places) {
+    if (item.objectId != 0) LootEntry(item)->ToggleClass("gone", !InReach(item.objectId));
   }
-  if (list->Count() == 0 && c.hud.Editing()) LootEntry(0, DemoLootItemId, DemoLootCount)->AddClass("hud-demo");
+  if (list->Count() == 0 && c.hud.Editing())
+    LootEntry({.itemId = DemoLootItemId, .count = DemoLootCount})->AddClass("hud-demo");
   names.End();
   list->Show(list->Count() > 0);
 }
 
-Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count) {
-  // Entries are named by position, so that repeated presses on the first one pick up everything.
+// An item keeps its place while it is in reach, and afterwards until another one needs the place or nothing is left. So
+// no entry moves away from under the finger.
+void NearbyLoot::TakePlaces() {
+  const std::array nearest = Nearest<ToolkitLootLimit>();
+  if (nearest.front() == 0) places = {};
+  for (const int id : nearest) {
+    const auto free = std::ranges::find_if(places, [this](const GroundItem& item) { return !InReach(item.objectId); });
+    if (id != 0 && free != places.end() && std::ranges::count(places, id, &GroundItem::objectId) == 0)
+      *free = *InReach(id);
+  }
+}
+
+Ref<Element> NearbyLoot::LootEntry(const GroundItem& item) {
   const Ref<Element> entry =
-      ToolkitUI::HudButton(list, {}, [this, objectId] { SelectLoot(objectId); },
+      ToolkitUI::HudButton(list, {}, [this, id = item.objectId] { SelectLoot(id); },
                            {.name = Concat("hud-loot-", list->Count()), .classes = "loot-entry"});
   const Ref<ui::Image> icon = ToolkitUI::Ignored(entry->Add<ui::Image>());
   icon->AddClass("loot-icon");
-  icons.ConfigureToolkitImageOrNothing(icon, itemId);
-  const std::string amount = count >= 2 ? " ×" + Culture::Current().Number(count, "N0") : "";
-  ToolkitUI::Ignored(ToolkitUI::Text(entry, items.Item(itemId) + amount, "loot-name"));
+  icons.ConfigureToolkitImageOrNothing(icon, item.itemId);
+  const std::string amount = item.count >= 2 ? " ×" + Culture::Current().Number(item.count, "N0") : "";
+  ToolkitUI::Ignored(ToolkitUI::Text(entry, items.Item(item.itemId) + amount, "loot-name"));
   return entry;
 }
 
 void NearbyLoot::SelectLoot(int objectId) {
-  if (pickup && c.Entered() && InReach(objectId)) pickup(objectId);
+  // Repeated presses at one place pick up everything.
+  if (!InReach(objectId)) objectId = Nearest<1>().front();
+  if (pickup && c.Entered() && objectId != 0) pickup(objectId);
 }
 
 // ---- In immediate mode

@@ -28,7 +28,8 @@ class NearbyLoot {
   std::array<int, Limit> Nearest() const;
   const GroundItem* InReach(int objectId) const;
   void Refresh();
-  Ref<Element> LootEntry(int objectId, int itemId, std::int64_t count);
+  void TakePlaces();
+  Ref<Element> LootEntry(const GroundItem& item);
   void SelectLoot(int objectId);
   bool IsFree(const Rect& slot, const Rect& safe) const;
   std::optional<Rect> SlotFor(const GroundItem& item, const Rect& safe) const;
@@ -39,6 +40,8 @@ class NearbyLoot {
   DisplayLookupWatch names;  // names may arrive later than their items
 
   Ref<Element> list;
+  // What the places of the list stand for, also after it has gone. The object id of an unused place is 0.
+  std::array<GroundItem, ToolkitLootLimit> places{};
   std::optional<std::pair<std::array<int, ToolkitLootLimit>, std::int64_t>> shown;
   bool fallsBack = false;
   std::vector<Rect> markerAreas;
