@@ -103,14 +103,19 @@ void InputScript::RunLine(std::string_view line) {
 }
 
 void InputScript::AtPlace(std::string_view arguments, std::function<void(int finger, Vec2 place)> act) {
-  const std::string_view first = TakeWord(arguments);
+  std::string_view rest = arguments;
+  const std::string_view first = TakeWord(rest);
   if (first.empty() || first.ends_with('%') || ParseDouble(first)) {
     const DeviceFacts& screen = engine.device.facts;
-    const Vec2 place{PlaceOf(first, screen.width), screen.height - PlaceOf(TakeWord(arguments), screen.height)};
-    return act(FingerOf(arguments), place);
+    const Vec2 place{PlaceOf(first, screen.width), screen.height - PlaceOf(TakeWord(rest), screen.height)};
+    return act(FingerOf(rest), place);
   }
   if (!findTarget) throw FormatError("Nobody knows targets by name here");
-  WaitUntil(std::string(first), [this, act, target = std::string(first), finger = FingerOf(arguments)] {
+  const std::size_t lastWord = arguments.find_last_of(" \t") + 1;
+  const bool namesFinger = lastWord > 0 && ParseDigits<int>(arguments.substr(lastWord));
+  const std::string target(namesFinger ? Trim(arguments.substr(0, lastWord)) : arguments);
+  const int finger = namesFinger ? FingerOf(arguments.substr(lastWord)) : 0;
+  WaitUntil(target, [this, act, target, finger] {
     const std::optional<Vec2> place = findTarget(target);
     if (place) act(finger, *place);
     return acted = place.has_value();

@@ -20,9 +20,10 @@ class Engine;
 ///   key NAME          text …                wait SECONDS         frames N            picture FILE.png
 ///   hold NAME         lift NAME
 ///
-/// y counts from the top, as in a picture, and `50% 90%` are shares of the screen. Any word that `findTarget` knows may
-/// stand for X Y: `tap #sign-in`. The finger is 0 where none is named; `move` while it is lifted moves the mouse. NAME
-/// may be `Control+A`. `#` begins a comment at the start of a line, and wherever a blank follows it, except in `text`.
+/// y counts from the top, as in a picture, and `50% 90%` are shares of the screen. Any words that `findTarget` knows
+/// may stand for X Y: `tap #sign-in`, `tap Set sail`. A whole number after them is the finger, which is 0 where none is
+/// named; `move` while it is lifted moves the mouse. NAME may be `Control+A`. `#` begins a comment at the start of a
+/// line, and wherever a blank follows it, except in `text`.
 class InputScript {
  public:
   /// A command gets the rest of its line. It throws to fail the script, and calls WaitUntil to delay the next line.

@@ -189,14 +189,15 @@ TEST_F(Scripts, EachLineHasAFrameOfItsOwn) {
 }
 
 TEST_F(Scripts, UpperLayersAddCommandsAndTargets) {
-  InputScript script(engine, "until 3\ntap #start\nkey Enter");
+  InputScript script(engine, "until 3\ntap #start\nkey Enter\ntap Set sail 2");
   script.AddCommand("until", [&](std::string_view number) {
     script.WaitUntil("a frame", [&, last = ParseDigits<int>(number)] { return engine.frame.number >= last; });
   });
   script.findTarget = [&](std::string_view target) {
+    if (target == "Set sail") return std::optional(Vec2(1, 2));
     return target == "#start" && engine.frame.number >= 5 ? std::optional(Vec2(7, 8)) : std::nullopt;
   };
-  EXPECT_EQ(Play(script), "|||||press 1@7,8;release 1@7,8;||down Enter;up Enter;|");
+  EXPECT_EQ(Play(script), "|||||press 1@7,8;release 1@7,8;||down Enter;up Enter;|press 3@1,2;release 3@1,2;|");
 }
 
 TEST_F(Scripts, ALineThatFailsEndsTheScriptAndIsNamed) {
