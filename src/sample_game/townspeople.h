@@ -14,7 +14,7 @@ struct Townsman {
   Race race;
   Sex sex;
   bool mystic = false;  // selects the second body of his race, if it has one
-  Spot place;
+  Spot place;           // on the square with z -3470, on the quay with -3680
   unsigned trades = 0;  // a combination of Trade
   Text greeting;
   Text news;  // the answer to "What is new in Dunmar?"
