@@ -19,6 +19,7 @@ bool IsLineBreak(std::string_view tag) {
 std::string WithoutTags(std::string_view text) {
   std::string result;
   for (std::size_t open, close; (open = text.find('<')) != text.npos && (close = text.find('>', open)) != text.npos;) {
+    open = text.rfind('<', close);  // an earlier one belongs to the text
     const std::string_view tag = text.substr(open + 1, close - open - 1);
     result += text.substr(0, open);
     result += tag.empty() ? "<>" : IsLineBreak(tag) ? "\n" : "";

@@ -42,6 +42,7 @@ TEST(Descriptions, AreFilledAndCleaned) {
       {"$p1 $s0 $s99999999999999999999", "1", "значение не указано значение не указано значение не указано"},
       {"$ $s $x1 $$s1", "7", "$ $s $x1 $7"},
       {"a<BR />b<font color=red>c</font> <> 1<2", "", "a\nbc <> 1<2"},
+      {"HP < 30%.<br>Next <b>x</b>", "", "HP < 30%.\nNext x"},
       {"[&lt;x&gt; 5%%\\r\\nend]", "", "<x> 5%\nend"},
       {"\1hr&#1;grade:S", "", "hrgrade:S"},
   };
