@@ -5,6 +5,7 @@
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
+#include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/stepper.h"
 
@@ -45,7 +46,7 @@ void MailWindow::BuildAttachments(Parent parent, const std::vector<InventoryItem
 void MailWindow::AddCell(Parent parent, const InventoryItem& item, CellRole role) {
   const bool selected = store.Selected().contains(item.objectId);
   const Ref<ui::Button> cell =
-      slot.items.Cell(parent, item, item.count > 1 ? CompactAmount(item.count) : std::string());
+      slot.items.Cell(parent, item, item.count > 1 ? TradeCountBadge(item.count) : std::string());
   cell->AddClass("mail-cell");
   cell->SetName(Concat(role == CellRole::Inventory ? "mail-item-" : "mail-attachment-", item.objectId));
   if (role == CellRole::Shown) {

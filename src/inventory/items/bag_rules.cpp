@@ -1,7 +1,6 @@
 #include "inventory/items/bag_rules.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "data/tables/augment_catalog.h"
 #include "data/tables/item_tables.h"
@@ -87,12 +86,13 @@ std::string ShortcutCount(std::int64_t count) {
 
 std::string ShortCount(std::int64_t count) {
   static constexpr const char* Suffixes[] = {L::N("к"), L::N("м"), L::N("млрд"), L::N("трлн"), L::N("квдр")};
-  if (count < 1000) return Concat(count);
-  double value = double(count) / 1000;
+  constexpr std::int64_t Thousand = 1000;
+  if (count < Thousand) return Concat(count);
+  std::int64_t unit = Thousand;
   std::size_t power = 0;
-  for (; value >= 999.5 && power + 1 < std::size(Suffixes); ++power) value /= 1000;
-  const double steps = value < 9.95 ? 10 : 1;
-  return CharacterStatView::Decimal(std::round(value * steps) / steps) + L::T(Suffixes[power]);
+  for (; count / unit >= Thousand && power + 1 < std::size(Suffixes); ++power) unit *= Thousand;
+  const std::int64_t tenths = count / (unit / 10);
+  return CharacterStatView::Decimal(tenths < 100 ? double(tenths) / 10 : double(tenths / 10)) + L::T(Suffixes[power]);
 }
 
 EquipmentPosition EquipmentPosition::At(int position) {

@@ -7,6 +7,7 @@
 #include "session/senders/pet_senders.h"
 #include "ui/toolkit/back_key.h"
 #include "windows/shared/amounts.h"
+#include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
 #include "windows/shared/stepper.h"
@@ -244,7 +245,7 @@ void PetWindow::BuildInventory(Parent scroll, Shown shown) {
   const Ref<Element> grid = ToolkitUI::Box(scroll, "row wrap pet-items");
   for (int i = first; i < last; ++i) {
     const InventoryItem& item = *items[i];
-    const Ref<ui::Button> cell = slot.items.Cell(grid, item, item.count > 1 ? CompactAmount(item.count) : "");
+    const Ref<ui::Button> cell = slot.items.Cell(grid, item, item.count > 1 ? TradeCountBadge(item.count) : "");
     cell->SetName(Concat("pet-item-", item.objectId));
     cell->AddClass(Concat("item-", item.itemId));
     cell->ToggleClass("selected", item.objectId == selection);

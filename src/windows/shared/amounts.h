@@ -24,9 +24,9 @@ struct AmountRange {
 // Formats a number like "1 234 567", in the style of the language.
 std::string ServiceAmount(std::int64_t value);
 // Shortens numbers from `from` on, with at most one decimal and the suffix for the power of a thousand. Suffixes are
-// source texts.
+// source texts. Rounds down, so that nobody is told that he has more than he does.
 std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes);
-// Formats a number like "1.5k".
+// Formats a price like "1.5k", rounded to the nearest.
 std::string CompactAmount(std::int64_t value);
 // Counts the items in all stacks.
 std::int64_t ServiceItemCount(const InventorySkillsStore& bag, std::int32_t itemId);

@@ -404,8 +404,8 @@ TEST(TradeFallback, WithoutItsSheetAWindowStillSells) {
 TEST(TradeCountBadge, IsShort) {
   const std::pair<std::int64_t, const char*> cases[] = {
       {9999, "9999"},          {10000, "10K"},
-      {12345, "12.3K"},        {999999, "1000K"},
-      {1500000, "1.5M"},       {999999999999, "1000B"},
+      {12345, "12.3K"},        {999999, "999.9K"},
+      {1500000, "1.5M"},       {999999999999, "999.9B"},
       {1000000000000, "1E12"}, {std::numeric_limits<std::int64_t>::max(), "9E18"}};
   for (const auto& [count, badge] : cases) EXPECT_EQ(TradeCountBadge(count), badge);
 }
