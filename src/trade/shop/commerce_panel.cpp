@@ -46,7 +46,7 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
 
 void CommercePanel::TradeEnded() {
   EndWait();
-  notice = store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
+  notice.clear();  // the list of players tells the result
 }
 
 void CommercePanel::Settled() {

@@ -269,7 +269,7 @@ TEST_F(Trade, APlayerGivesAndGetsWhatBothHaveConfirmed) {
   EXPECT_FALSE(rig.Enabled(cell)) << "it is in the trade";
   rig.Tap("#commerce-confirm");
   rig.Advance(1.5);
-  EXPECT_TRUE(rig.Sees("Сервер подтвердил завершение обмена"));
+  EXPECT_TRUE(rig.Sees("Сервер подтвердил завершение обмена") && !rig.Sees("Обмен завершён"));
   EXPECT_EQ(Held(9003), had - 3);
   EXPECT_EQ(Held(9002), herring + 3);
 }
