@@ -14,8 +14,8 @@ namespace {
 
 std::string ListSilence() { return L::T("Сервер не ответил. Обновите список чуть позже."); }
 std::string ZoneSilence() { return L::T("Сервер не ответил на запрос зоны."); }
-std::string EntrySilence() {
-  return L::T("Вход не подтверждён: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся время.");
+std::string EntryRefusal() {
+  return L::T("Войти не удалось: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся время.");
 }
 
 std::string MissingCatalogText() {
@@ -35,7 +35,7 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
   const int key = PacketKey(packet.bytes);
   // The answer has arrived after its time-out.
   const bool late =
-      key == RaidOpcode::SpawnInfo ? notice == ListSilence() : notice == ZoneSilence() || notice == EntrySilence();
+      key == RaidOpcode::SpawnInfo ? notice == ListSilence() : notice == ZoneSilence() || notice == EntryRefusal();
   if (late) notice.clear();
   switch (key) {
     case RaidOpcode::SpawnInfo:
@@ -45,8 +45,8 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
       break;
     case RaidOpcode::ZoneEnter:
       ++timers.hudRevision;
-      if (!zoneAction.Pending()) break;
       zoneAction.End();
+      if (Now() - zoneAction.sentAt > ZoneActionSeconds) break;
       notice.clear();
       if (IsOpen()) slot.Close();
       break;
@@ -63,9 +63,10 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
 }
 
 void RaidWindow::Rejected() {
-  if (zoneAction.current != Exit) return;
-  zoneAction.End();
-  notice = L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается.");
+  // Something else may have been refused. But nobody enters, and pays, a second time while he is in a zone.
+  if (!zoneAction.Pending()) return;
+  notice = zoneAction.End() == Exit ? L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается.")
+                                    : EntryRefusal();
 }
 
 // ---- The frame
@@ -81,7 +82,8 @@ void RaidWindow::Observe() {
     notice = ListSilence();
   }
   if (zoneAction.Overdue(Now())) {
-    notice = zoneAction.End() == Exit ? ZoneSilence() : EntrySilence();
+    zoneAction.End();
+    notice = ZoneSilence();
   }
   // The open window requests updates itself.
   if (Now() < pollAt || IsOpen()) return;

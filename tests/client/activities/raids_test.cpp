@@ -89,10 +89,11 @@ TEST_F(Raids, SilenceAndRefusalsEndTheWaits) {
   rig.Tap("#raid-zone-enter-1");
   rig.Tap("#raid-zone-enter-1");
   EXPECT_THAT(rig.Sent("d08001"), ElementsAre("d0800101000000"));
-  rig.Receive(packets::ActionFailed());  // perhaps the answer to another request
-  EXPECT_FALSE(rig.Enabled("#raid-zone-enter-1"));
+  rig.Receive(packets::ActionFailed());
+  EXPECT_TRUE(rig.Sees("Войти не удалось") && rig.Enabled("#raid-zone-enter-1"));
+  rig.Tap("#raid-zone-enter-1");
   rig.Advance(6.5);
-  EXPECT_TRUE(rig.Sees("Вход не подтверждён") && rig.Enabled("#raid-zone-enter-1"));
+  EXPECT_TRUE(rig.Sees("Сервер не ответил на запрос зоны.") && rig.Enabled("#raid-zone-enter-1"));
 }
 
 TEST(RaidWatch, ReckonsWhenABossComesBack) {
