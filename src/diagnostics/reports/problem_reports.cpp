@@ -40,7 +40,8 @@ std::string TitleOf(const std::exception& error) {
 std::string WithoutHome(std::string text, const FilePath& dataFolder) {
   const char* home = std::getenv("HOME");
   for (const std::string& folder : {std::string(home ? home : ""), dataFolder.string()}) {
-    if (folder.size() > 1) text = Replace(text, folder, "~");
+    // A folder at the root, such as "/root", tells no name, and other paths may contain it.
+    if (folder.rfind('/') != 0) text = Replace(text, folder, "~");
   }
   return text;
 }

@@ -196,6 +196,17 @@ TEST(ProblemReports, PathsDoNotTellTheNameOfThePlayersAccount) {
               AllOf(HasSubstr("ready · ~/packs/1"), HasSubstr("Cannot open ~/packs/2"), HasSubstr("at ~/packs/3")));
 }
 
+TEST(ProblemReports, AHomeFolderAtTheRootIsNotTakenOutOfOtherPaths) {
+  for (const char* home : {"", "/", "/data"}) {
+    setenv("HOME", home, 1);
+    Reporting<ClientRig> rig;
+    CrashReports::Report("world-load", "Cannot open https://content/data/1", "");
+    const std::vector<HttpRequest> arrived = rig.Arrived();
+    ASSERT_EQ(arrived.size(), 1u);
+    EXPECT_THAT(TextOf(arrived[0]), HasSubstr("https://content/data/1")) << home;
+  }
+}
+
 TEST(ProblemReports, TheSandboxTakesThem) {
   const support::TempFolder pending;
   const SandboxContent content(pending.Path());
