@@ -17,8 +17,8 @@ using Parent = ToolkitUI::Parent;
 
 std::string LevelText(const TeleportDestination& place) {
   if (place.minLevel < 1) return {};
-  return place.minLevel >= place.maxLevel ? Concat("Lv ", place.minLevel)
-                                          : Concat("Lv ", place.minLevel, "–", place.maxLevel);
+  return place.minLevel >= place.maxLevel ? L::F("ур. {0}", place.minLevel)
+                                          : L::F("ур. {0}–{1}", place.minLevel, place.maxLevel);
 }
 
 }  // namespace
