@@ -84,7 +84,7 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
                                      [this, index, town] {
                                        const bool second = SecondTap(town ? town->id : 0);
                                        SelectGroup(index);
-                                       ShowOnMap();
+                                       map.camera.Reveal(SelectedPoint());
                                        if (second) Teleport(town->id).Detach();
                                      },
                                      {Concat("teleport-group-", each.id), "teleport-town", chosen});
@@ -134,7 +134,7 @@ void TeleportWindow::BuildZone(Parent list, const TeleportDestination& place) {
   const Ref<Element> row = ListRow(slot.toolkit, list,
                                    [this, &place] {
                                      Choose(place, group, /*town=*/false);
-                                     ShowOnMap();
+                                     map.camera.Reveal(SelectedPoint());
                                    },
                                    {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
   const Ref<Element> words = ToolkitUI::Ignored(ToolkitUI::Box(row, "commerce-item-text teleport-zone-text"));

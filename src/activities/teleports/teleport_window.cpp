@@ -93,7 +93,7 @@ void TeleportWindow::Open() {
   lastTap = 0;
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
-  ShowOnMap();
+  map.camera.CenterOn(SelectedPoint());
   if (!teleport.Pending() && !std::exchange(unread, false))
     notice = catalog ? "" : L::T("Список телепортов недоступен в этой сборке.");
   AskForFavorites().Detach();
@@ -141,11 +141,10 @@ void TeleportWindow::SelectGroup(int index) {
   showsFavorites = false;
 }
 
-void TeleportWindow::ShowOnMap() {
+std::optional<WorldMapPoint> TeleportWindow::SelectedPoint() const {
   const TeleportDestination* place = FindPlace(selected);
-  map.camera.CenterOn(place && place->HasPoint()
-                          ? std::optional(WorldMapProjection::ToMap({double(place->x), double(place->y)}))
-                          : std::nullopt);
+  if (!place || !place->HasPoint()) return std::nullopt;
+  return WorldMapProjection::ToMap({double(place->x), double(place->y)});
 }
 
 void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town) {

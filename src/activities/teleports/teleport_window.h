@@ -39,8 +39,8 @@ class TeleportWindow final : public GameWindow {
   bool CanTeleport(const TeleportDestination& place) const;
   bool SecondTap(int teleportId);
   void SelectGroup(int index);
-  // Centers the map on the selected destination.
-  void ShowOnMap();
+  // Returns where the selected destination is on the map, if it is there.
+  std::optional<WorldMapPoint> SelectedPoint() const;
   void Choose(const TeleportDestination& place, int groupIndex, bool town);
   void ToggleFavorite(int teleportId);
   Task<> Teleport(int teleportId);

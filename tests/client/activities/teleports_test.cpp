@@ -227,6 +227,11 @@ TEST(TeleportMapCamera, StaysOnTheMapAndKeepsWhatLiesUnderTheFinger) {
   EXPECT_EQ(camera.Project({0, 0}), (WorldMapPoint{0, 0}));
   camera.Drag(camera.Center(), {-16, 0});
   EXPECT_EQ(camera.Project({1, 0}), (WorldMapPoint{0, 0}));
+  camera.Reveal(std::nullopt);
+  camera.Reveal(WorldMapPoint{2, 1});
+  EXPECT_EQ(camera.Project({1, 0}), (WorldMapPoint{0, 0})) << "the place is in sight";
+  camera.Reveal(WorldMapPoint{500, 500});
+  EXPECT_EQ(camera.Project({500, 500}), (WorldMapPoint{200, 200}));
 }
 
 }  // namespace
