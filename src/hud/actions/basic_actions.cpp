@@ -135,7 +135,7 @@ Task<> BasicActions::Dispatch(int id) {
     case Duel:
     case PartyDuel:
     case FriendInvite: {
-      const WorldEntity* target = c.Stores().world.Find(c.combat.TargetId());
+      const WorldEntity* target = c.Stores().world.Find(c.combat.ChosenId());
       const bool otherPlayer = target && !target->isNpc && target != &player && !target->name.empty();
       return WithOtherPlayer(id, otherPlayer ? target : nullptr);
     }
@@ -188,7 +188,7 @@ int BasicActions::ActionTarget(bool previous, double radius) const {
   for (const auto& [id, actor] : c.Stores().world.Entities()) {
     const Rank rank{SquaredDistance(actor->position, player->position), id};
     if (!actor->isNpc || !actor->attackable || actor->dead || rank.first > radius * radius) continue;
-    if (id == c.combat.TargetId()) current = rank;
+    if (id == c.combat.ChosenId()) current = rank;
     if (IsShown(id)) candidates.push_back(rank);
   }
   if (candidates.empty()) return 0;
@@ -202,7 +202,7 @@ Task<> BasicActions::CycleTarget(bool previous, double radius) {
   const int id = ActionTarget(previous, radius);
   if (id == 0) return ActionHint(L::T("Рядом нет доступных целей"));
   // Selecting the current target again would attack it.
-  if (id != c.combat.TargetId()) c.combat.Select(id);
+  if (id != c.combat.ChosenId()) c.combat.Select(id);
   return Task<>::Done();
 }
 

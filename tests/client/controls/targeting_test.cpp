@@ -236,14 +236,29 @@ TEST_F(Targeting, ThePrimaryButtonActsOnTheChosenOnceHeIsConfirmed) {
   EXPECT_THAT(Sent(Attack), IsEmpty()) << "the wolf is still the target";
 }
 
-TEST_F(Targeting, TheAttackOfTheActionsWaitsForTheChoice) {
-  constexpr int AttackTarget = 2;
+TEST_F(Targeting, TheActionsAreAboutTheChosenAlsoBeforeHeIsConfirmed) {
+  constexpr int AttackTarget = 2, Trade = 3, NextTarget = 4, Third = 0x103;
+  const auto press = [this](int action) { features.hud->Actions().ExecuteBasicAction(action).Wait(); };
   PutWolf(First, 200);
   combat.Select(First);
-  features.hud->Actions().ExecuteBasicAction(AttackTarget).Wait();
+  press(AttackTarget);
   EXPECT_THAT(Sent(Attack), IsEmpty());
   Confirm(First);
   EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
+
+  PutWolf(Second, 300);
+  PutWolf(Third, 400);
+  press(NextTarget), press(NextTarget);
+  Confirm(Second);
+  EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02010000")), StartsWith(Wire("1F 03010000"))));
+  Confirm(Third);
+
+  Put(sandbox::CrowdMember(0), 1, 100, 50);
+  Put(sandbox::CrowdMember(1), 2, 100, 90);
+  Confirm(1);
+  combat.Select(2);
+  press(Trade);
+  EXPECT_THAT(Sent("1A"), ElementsAre(Wire("1A 02000000")));
 }
 
 TEST_F(Targeting, WhomThePlayerTapsIsChosenAfterWhomTheGameIsChoosing) {
