@@ -26,10 +26,9 @@ ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
   });
 }
 
-// A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
 bool ChatHud::HasTab(int index) const {
-  const bool stays = writing && index == unread.Selected();
-  return !(splitSystem && index == SystemTab) && (stays || ChatChannelAvailable(Stores(), HudChatTabs[index].type));
+  if (splitSystem && index == SystemTab) return false;
+  return index == unread.Selected() || ChatChannelAvailable(Stores(), HudChatTabs[index].type);
 }
 
 void ChatHud::HudKey(ViewKey& key) const {
@@ -40,8 +39,9 @@ void ChatHud::HudKey(ViewKey& key) const {
 void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
-  writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
-  if (!HasTab(unread.Selected())) Select(0);
+  // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
+  const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
+  if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
   if (!visible) return dictation.Cancel();
   dictation.PollDictation();
   RefreshHudTabCounts();

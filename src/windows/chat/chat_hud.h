@@ -49,7 +49,6 @@ class ChatHud final : public WindowFeature {
   ChatLines& lines;
   ChatUnread unread;
   std::string hudText;
-  bool writing = false;  // there is a text or the caret in the field, or a dictation runs
   ChatDictation dictation;
   std::array<ChatViewport, HudChatTabCount> viewports;
   Subscription locationAsked;

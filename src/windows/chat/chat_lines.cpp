@@ -67,6 +67,8 @@ void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
 }
 
 void ChatLines::Observe() {
+  hadParty |= ChatChannelAvailable(Stores(), ChatChannel::Party);
+  hadClan |= ChatChannelAvailable(Stores(), ChatChannel::Clan);
   const MessageTexts::NamesKey known = slot.messages.Names();
   const bool newLabels = std::exchange(names, known) != known;
   for (ScreenTextList* list : {&announcements, &screenMessages}) {
@@ -78,7 +80,11 @@ void ChatLines::Observe() {
 void ChatLines::Reset() {
   announcements.Reset();
   screenMessages.Reset();
-  sending = false;
+  sending = hadParty = hadClan = false;
+}
+
+bool ChatLines::HasEnded(std::int32_t channel) const {
+  return !ChatChannelAvailable(Stores(), channel) && (channel == ChatChannel::Party ? hadParty : hadClan);
 }
 
 Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {

@@ -20,6 +20,8 @@ class ChatLines final : public WindowFeature {
   bool Sending() const { return sending; }
   // Whether a line can be sent on this channel now.
   bool CanSay(std::int32_t channel) const { return Online() && !sending && ChatChannelAvailable(Stores(), channel); }
+  // Whether the channel's party or clan has ended. False while it is not known yet, as after an entry into the world.
+  bool HasEnded(std::int32_t channel) const;
 
   // Shows a message of the client itself: it stays in the chat, and is shown over the world for a while.
   void Tell(std::string text);
@@ -45,6 +47,7 @@ class ChatLines final : public WindowFeature {
   double packetAge = 0;  // age of the packet that is being applied
   MessageTexts::NamesKey names;
   bool sending = false;
+  bool hadParty = false, hadClan = false;  // since the entry into the world
 };
 
 }  // namespace orvessa

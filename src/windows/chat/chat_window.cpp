@@ -35,14 +35,16 @@ void ChatWindow::Observe() {
   // The channel on which the player writes stays when its party or clan ends: on another one, the line would go to
   // others.
   const bool writing = !text.empty() || (input && input->HasFocus());
-  if (!writing && !ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
-  if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
+  if (!writing && lines.HasEnded(channel)) channel = ChatChannel::Say;
+  if (lines.HasEnded(filter)) filter = AllChat;
 }
 
 void ChatWindow::Reset() {
   if (!slot.client.reconnecting) {  // otherwise the same character comes back and goes on writing
     text.clear();
     recipient.clear();
+    if (!ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
+    if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
   }
   // Views that are still on the screen hold references to their entries, so these are reset instead of erased.
   for (auto& [type, viewport] : viewports) viewport = {};
