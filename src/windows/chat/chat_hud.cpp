@@ -45,7 +45,7 @@ void ChatHud::Observe() {
   if (!visible) return dictation.Cancel();
   dictation.PollDictation();
   RefreshHudTabCounts();
-  sendKey.Add(hudText, unread.Selected(), ChatTabMask(Stores()), lines.Sending(), dictation.Active());
+  sendKey.Add(hudText, unread.Selected(), lines.Sending(), dictation.Active());
   if (const std::int64_t key = sendKey.Finish(); std::exchange(sendKeyShown, key) != key)
     send->SetEnabled(HudChatReady());
 }
@@ -139,18 +139,12 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
 }
 
 // During a dictation the field shows more than its text, so nothing can be sent.
-bool ChatHud::HudChatReady() const {
-  const OutgoingChat line = Typed();
-  return !dictation.Active() && line.IsComplete() && lines.CanSay(line.channel);
-}
+bool ChatHud::HudChatReady() const { return !dictation.Active() && Typed().IsComplete() && lines.CanSay(); }
 
 Task<> ChatHud::SendHudChat() {
   if (!HudChatReady()) co_return;
   const std::string typed = hudText;
-  if (const auto failure = co_await lines.SayWithOverhead(Typed())) {
-    if (input) slot.toolkit.ShowTooltip(L::T("Не удалось выполнить действие"), *failure, input);
-    co_return;
-  }
+  if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
   if (hudText != typed) co_return;
   hudText.clear();
   if (input) input->SetSilently("");

@@ -88,6 +88,9 @@ bool ChatLines::HasEnded(std::int32_t channel) const {
 }
 
 Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {
+  if (!ChatChannelAvailable(Stores(), line.channel))
+    co_return line.channel == ChatChannel::Party ? L::T("Ты больше не в группе.")
+                                                 : L::T("Персонаж не состоит в клане.");
   sending = true;
   const auto failure = co_await Send(senders::Say, line.message, line.channel, line.recipient);
   sending = false;

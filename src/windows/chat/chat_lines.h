@@ -18,8 +18,7 @@ class ChatLines final : public WindowFeature {
   // Returns nullopt when the line was sent, else the reason as a text for the player.
   Task<std::optional<std::string>> SayWithOverhead(OutgoingChat line);
   bool Sending() const { return sending; }
-  // Whether a line can be sent on this channel now.
-  bool CanSay(std::int32_t channel) const { return Online() && !sending && ChatChannelAvailable(Stores(), channel); }
+  bool CanSay() const { return Online() && !sending; }
   // Whether the channel's party or clan has ended. False while it is not known yet, as after an entry into the world.
   bool HasEnded(std::int32_t channel) const;
 

@@ -101,9 +101,7 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
                             .placeholder = L::T("Сообщение")});
   ToolkitKeyboardSubmit::Bind(input, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
   slot.toolkit.Request(row, L::T("Отправить"), [this] { return SendChat(); },
-                       {.name = "chat-submit",
-                        .kind = ButtonKind::Primary,
-                        .enabled = !lines.Sending() && ChatChannelAvailable(Stores(), channel)});
+                       {.name = "chat-submit", .kind = ButtonKind::Primary, .enabled = !lines.Sending()});
 }
 
 Task<> ChatWindow::SendChat() {
@@ -111,7 +109,7 @@ Task<> ChatWindow::SendChat() {
   OutgoingChat line = ParseChatPrefix(typed, channel);
   // A prefix counts only if it leads to another channel.
   if (line.channel == channel) line = {channel, recipient, std::string(Trim(typed))};
-  if (IsBlank(line.message) || !lines.CanSay(line.channel)) co_return;
+  if (IsBlank(line.message) || !lines.CanSay()) co_return;
   // For a whisper, the server reports in the chat whether the recipient was found.
   const std::string success = line.channel == ChatChannel::Whisper ? "" : L::T("Сообщение отправлено");
   const auto failure = co_await lines.SayWithOverhead(std::move(line));

@@ -102,6 +102,7 @@ TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
     rig.Command("party 0");
     rig.player.Type(" у меня");
     EXPECT_THAT(say(field), IsEmpty());
+    EXPECT_TRUE(rig.Sees("Ты больше не в группе."));
     rig.Type(field, "");  // he deletes it and begins again
     rig.player.Type("Ключ у меня");
     EXPECT_THAT(say(field), IsEmpty());
@@ -118,7 +119,6 @@ TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
   rig.Open(GameWindowKind::Chat);
   rig.Tap("#chat-channel-3");
   write("#chat-message");
-  EXPECT_FALSE(rig.Enabled("#chat-submit"));
   rig.Command("party");
   EXPECT_THAT(say("#chat-message"), ElementsAre(Wire("49 'Ключ у меня' 03000000 00")));
 }
