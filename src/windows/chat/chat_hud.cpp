@@ -39,6 +39,7 @@ void ChatHud::HudKey(ViewKey& key) const {
 void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
+  if (hudText.empty() && !replaced.empty()) TakeBackLine();
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
@@ -56,7 +57,9 @@ void ChatHud::Reset() {
   unread = {};
   viewports = {};
   // After a lost connection, the same character comes back and goes on writing.
-  slot.client.reconnecting ? unread.SwitchHudChannel(tab) : hudText.clear();
+  if (slot.client.reconnecting) return unread.SwitchHudChannel(tab);
+  hudText.clear();
+  replaced.clear();
 }
 
 void ChatHud::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {
@@ -144,7 +147,9 @@ bool ChatHud::HudChatReady() const { return !dictation.Active() && Typed().IsCom
 Task<> ChatHud::SendHudChat() {
   if (!HudChatReady()) co_return;
   const std::string typed = hudText;
+  const int tab = unread.Selected();
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
+  std::erase(replaced, ReplacedLine{tab, typed});  // a whisper may have been begun meanwhile
   if (hudText != typed) co_return;
   hudText.clear();
   if (input) input->SetSilently("");
@@ -157,11 +162,24 @@ void ChatHud::BeginWhisper(std::string_view name) {
   if (name.empty() || (player && EqualsNoCase(name, player->name))) return;
   dictation.Cancel();
   const OutgoingChat line = Typed();
-  hudText = Concat('"', name, ' ', EqualsNoCase(line.recipient, name) ? line.message : "");
+  const bool his = EqualsNoCase(line.recipient, name);
+  if (!his && !IsBlank(line.message)) replaced.push_back({unread.Selected(), hudText});
+  hudText = Concat('"', name, ' ', his ? line.message : "");
   if (!input) return;
   input->SetSilently(hudText);
   input->Focus();
   input->Select(int(hudText.size()), int(hudText.size()));
+}
+
+void ChatHud::TakeBackLine() {
+  const ReplacedLine line = std::move(replaced.back());
+  replaced.pop_back();
+  if (line.tab != unread.Selected()) Select(line.tab);
+  hudText = line.text;
+  if (!input) return;
+  input->SetSilently(hudText);
+  // The key that has deleted the whisper may still be held down, and must not delete this line.
+  if (input->HasFocus()) input->Select(0, 0);
 }
 
 void ChatHud::CloseChatKeyboard() const {

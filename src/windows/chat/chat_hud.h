@@ -13,7 +13,7 @@ class ChatHud final : public WindowFeature {
  public:
   ChatHud(WindowSlot& slot, ChatLines& lines, Device& device);
 
-  // Writes the beginning of a whisper into the field. Replaces a line for others.
+  // Writes the beginning of a whisper into the field. A line for others comes back when the field is empty again.
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 
@@ -27,6 +27,11 @@ class ChatHud final : public WindowFeature {
     Ref<ui::Button> button;
     Ref<Label> count;
     int shown = 0;
+  };
+  struct ReplacedLine {
+    int tab = 0;
+    std::string text;
+    bool operator==(const ReplacedLine&) const = default;
   };
 
   void Observe() override;
@@ -44,11 +49,13 @@ class ChatHud final : public WindowFeature {
   void RefreshHudTabCounts();
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
+  void TakeBackLine();
   Task<> SendHudChat();
 
   ChatLines& lines;
   ChatUnread unread;
   std::string hudText;
+  std::vector<ReplacedLine> replaced;  // lines in whose place the player has begun a whisper, oldest first
   ChatDictation dictation;
   std::array<ChatViewport, HudChatTabCount> viewports;
   Subscription locationAsked;

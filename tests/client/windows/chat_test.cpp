@@ -123,6 +123,34 @@ TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
   EXPECT_THAT(say("#chat-message"), ElementsAre(Wire("49 'Ключ у меня' 03000000 00")));
 }
 
+TEST(Chat, ALineThatAWhisperReplacesComesBack) {
+  ChatRig rig;
+  rig.Command("party");
+  rig.BuildBlock();
+  rig.Receive(Line(ChatChannel::Party, "раз", "Эйра"));
+  rig.Receive(Line(ChatChannel::Party, "два", "Лада"));
+  rig.Tap("#hud-chat-tab-3");
+  rig.Type("#hud-chat-input", "жду у ворот");
+  rig.Tap("раз");
+  rig.player.Type("бегу");
+  rig.Tap("два");
+  EXPECT_EQ(rig.Field(), "\"Лада ");
+
+  // A key that is held down deletes the whisper, but nothing of the line below it.
+  for (int i = 0; i < 20; ++i) {
+    rig.player.PressKey(Key::Backspace);
+    rig.Settle();
+  }
+  EXPECT_EQ(rig.Field(), "\"Эйра бегу");
+  rig.Tap("#hud-chat-tab-0");
+  rig.Tap("#hud-chat-send");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'")));
+  EXPECT_EQ(rig.Field(), "жду у ворот");
+  rig.Tap("#hud-chat-send");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
+  EXPECT_EQ(rig.Field(), "");
+}
+
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   WindowRig rig;
   int number = 0;
