@@ -122,6 +122,7 @@ void ChatDictation::Follow() {
 
 void ChatDictation::Cancel() {
   if (!active) return;
+  if (field) text = field->Value();
   EndDictation();
   try {
     device.dictation->Cancel();

@@ -297,6 +297,18 @@ TEST_F(Dictation, SurvivesARebuildAndSendsOnlyItsFinalWords) {
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду к маяку' 00000000 00")));
 }
 
+TEST_F(Dictation, KeepsWhatWasSaidWhenSomebodyElsesQuestionEndsIt) {
+  rig.Tap("#hud-chat-mic");
+  speech->state = SpeechDictation::Phase::Listening;
+  speech->partial = "жду у маяка";
+  rig.Advance(0.2);
+  rig.Command("invite-party");
+  EXPECT_TRUE(rig.Sees("#party-invitation-accept"));
+  EXPECT_EQ(speech->state, SpeechDictation::Phase::Idle);
+  rig.Tap("#party-invitation-reject");
+  EXPECT_EQ(rig.Field(), "жду у маяка");
+}
+
 TEST_F(Dictation, EndsWithAHintOrWithTheHud) {
   permissions->answer = Permissions::Answer::Denied;
   rig.Tap("#hud-chat-mic");
