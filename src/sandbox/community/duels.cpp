@@ -97,6 +97,7 @@ class Duels final : public Feature {
     world.EndFight(player);
     player.Tell(packets::Words(DuelOpcode::End, {0}));
     player.Tell(outcome);
+    player.Tell(packets::ScreenText({.systemMessageId = outcome}));
   }
 
   void Leaving(Actor& player) override {

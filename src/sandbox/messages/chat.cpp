@@ -110,8 +110,10 @@ class Chat final : public Feature {
   void Whisper(Actor& player, ChatMessage line, const std::string& recipient) {
     const Actor* listener = world.FindPlayer(recipient);
     const auto companion = listener && listener->tell ? std::nullopt : FindCompanion(world, recipient);
-    if (!listener && !companion)
-      return player.Tell(packets::SystemMessage({sample::message::NotOnline, {{.text = recipient}}}));
+    if (!listener && !companion) {
+      player.Tell(sample::message::NotOnline, {{.text = recipient}});
+      return player.Tell(packets::ScreenText({.text = packets::Spoken("{0} сейчас не в игре", recipient)}));
+    }
     if (listener) listener->Tell(packets::Chat(line));
     if (companion)
       world.After(ThinkingSeconds, player,

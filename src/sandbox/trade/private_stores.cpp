@@ -3,6 +3,7 @@
 #include "runtime/numbers.h"
 #include "sample_game/items.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/sandbox_options.h"
 #include "sandbox/trade/counter.h"
@@ -155,6 +156,8 @@ class PrivateStores final : public Feature {
   void CloseIfEmpty(Actor& keeper, Store& store) {
     std::erase_if(store.lines, [](const Line& line) { return line.item.count == 0; });
     if (!store.lines.empty()) return;
+    const bool bought = keeper.body.operationType == Op::Buy;
+    keeper.Tell(packets::ScreenText({.text = bought ? "Всё куплено, лавка закрыта" : "Всё продано, лавка закрыта"}));
     CloseStall(world, keeper);
     if (!store.seat) return;
     keeper.busyUntil = world.Now() + RestockSeconds;  // he stays in his place

@@ -66,7 +66,7 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   EXPECT_FALSE(rig.Sees("#hud-duel"));
 }
 
-TEST(Duel, TheSandboxSaysWhyItRefusesAnAttackADuelOrAJourney) {
+TEST(Duel, TheSandboxSaysHowADuelEndsAndWhyItRefusesAnAttackOrAJourney) {
   WindowRig rig({}, 2);
   GameSession& session = *rig.client.session;
   rig.Command("target Торвин");
@@ -77,6 +77,8 @@ TEST(Duel, TheSandboxSaysWhyItRefusesAnAttackADuelOrAJourney) {
   senders::ChallengeDuel(session, "Торвин", false).Detach();
   rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-duel"); });
   senders::SurrenderDuel(session).Detach();
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Дуэль окончена: ты уступаешь."));
 
   rig.Command("teleport pier");
   rig.Until([&] { return rig.Advance(0.1), rig.client.InWorld(); });

@@ -56,6 +56,8 @@ TEST(Chat, PrefixesChooseTheChannelOnTheHud) {
     EXPECT_EQ(rig.Field(), hex ? "" : typed);
   }
   EXPECT_EQ(*rig.client.stores.overheadChat.TryGet(rig.client.stores.world.PlayerId(), rig.clock.Now()), "да");
+  rig.Say("\"Неждан да");
+  EXPECT_TRUE(rig.Sees("Неждан сейчас не в игре"));
   rig.Tap("#hud-chat-tab-8");
   EXPECT_THAT(rig.Say("да"), ElementsAre(Wire("49 'да' 08000000 00")));
   rig.Say("/loc");
