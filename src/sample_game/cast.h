@@ -105,7 +105,7 @@ struct OtherPlayer {
   Text name;
   Race race;
   Sex sex;
-  bool mystic;
+  bool mystic = false;
   int level;
   int hairStyle, hairColor, face;
   Outfit outfit;
