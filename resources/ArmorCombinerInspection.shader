@@ -12,7 +12,7 @@ property _Reflection texture black
 property _HasOpacity float 0
 property _SpecPanner float 0
 property _AlphaRef float 0
-property _Cull float 0
+property _Cull cull none
 property _Configured float 0
 property _Channel float 0
 property _PanUV vec4

@@ -2,7 +2,7 @@
 shader ETC2Probe
 property _MainTex texture white
 property _Level float 0
-pass Main test 0 write 0 cull 0
+pass Main test off write off cull none
 --- vertex
 out vec2 uv;
 void main() {

@@ -7,11 +7,11 @@ property _Diffuse texture white
 property _Opacity texture white
 property _Mask texture black
 property _Reflection texture black
-property _SrcBlend float 5
-property _DstBlend float 10
-property _ZWrite float 1
-property _ZTest float 4
-property _Cull float 2
+property _SrcBlend blend sourceAlpha
+property _DstBlend blend restOfSourceAlpha
+property _ZWrite write on
+property _ZTest test lessOrEqual
+property _Cull cull back
 property _AlphaRef float 0
 property _View float 0
 property _Configured float 0

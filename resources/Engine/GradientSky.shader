@@ -8,7 +8,7 @@ property _GlowColor vec4 color f0c58a8c       # alpha: its strength at the sun
 property _CloudColor vec4 color ead6b480      # alpha 0: no clouds
 property _Heights vec4 0.224 0.16 0.68 0      # sines of the heights: middle full, zenith begins, zenith full
 property _GlowSharpness float 9
-pass Main write 0 cull 0
+pass Main write off cull none
 --- vertex
 out vec3 direction;
 void main() {

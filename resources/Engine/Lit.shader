@@ -7,10 +7,10 @@ property _BaseMap_ST vec4 1 1 0 0
 instance _BaseColor vec4 1 1 1 1
 property _EmissionColor vec4 0 0 0 0
 property _Cutoff float 0.5
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZWrite float 1
-property _Cull float 2
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZWrite write on
+property _Cull cull back
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex

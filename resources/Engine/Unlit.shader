@@ -6,11 +6,11 @@ property _BaseMap texture white
 property _BaseMap_ST vec4 1 1 0 0
 instance _BaseColor vec4 1 1 1 1
 property _Cutoff float 0.5
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZTest float 4
-property _ZWrite float 1
-property _Cull float 2
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZTest test lessOrEqual
+property _ZWrite write on
+property _Cull cull back
 pass Main blend _SrcBlend _DstBlend test _ZTest write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex

@@ -7,7 +7,7 @@ property _BaseMap_ST vec4 1 1 0 0
 property _BaseColor vec4 1 1 1 1
 property _Cutoff float 0
 property _Alpha float 0
-pass Main blend 5 10 write 1
+pass Main blend sourceAlpha restOfSourceAlpha write on
 --- vertex
 out vec2 uv;
 out vec4 tint;

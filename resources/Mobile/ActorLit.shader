@@ -6,7 +6,7 @@ property baseColorTexture texture white
 property baseColorTexture_ST vec4 1 1 0 0
 property baseColorFactor vec4 1 1 1 1
 property alphaCutoff float 0.5
-property _Cull float 2
+property _Cull cull back
 pass Main cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex

@@ -1,7 +1,7 @@
 # The town's video screen, which is unlit.
 shader Mobile/CinemaScreen
 property _MainTex texture black
-pass Main cull 0
+pass Main cull none
 --- vertex
 out vec2 uv;
 void main() {

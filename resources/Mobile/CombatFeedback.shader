@@ -3,7 +3,7 @@ shader Mobile/CombatFeedback
 queue 3000
 property _BaseColor vec4 1 1 1 1
 property _Core float 0
-pass Main blend 5 10 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha write off cull none
 --- vertex
 out float across;
 void main() {

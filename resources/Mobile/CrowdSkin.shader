@@ -7,7 +7,7 @@ property _BaseMap texture white
 property _BaseMap_ST vec4 1 1 0 0
 property _BaseColor vec4 1 1 1 1
 property _Cutoff float 0.5
-property _Cull float 2
+property _Cull cull back
 property _CrowdBones texture black
 instance _CrowdFrameA vec4
 instance _CrowdFrameB vec4

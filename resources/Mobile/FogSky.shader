@@ -30,7 +30,7 @@ global _OVCloudDrift2 vec4
 global _OVHorizonDrift vec4
 global _OVStorm vec4
 global _OVBolt vec4
-pass Main write 0 cull 0
+pass Main write off cull none
 --- vertex
 out vec3 direction;
 void main() {

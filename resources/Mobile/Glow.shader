@@ -4,7 +4,7 @@ shader Mobile/Glow
 queue 3050
 global _OVGlows[64] vec4
 global _OVGlowParams vec4    # time, distance of the near fade, start and length of the far fade
-pass Main blend 1 1 write 0 cull 0
+pass Main blend one one write off cull none
 --- vertex
 include Mobile/AirSpecks
 out vec3 tint;

@@ -4,7 +4,7 @@ queue 2450
 tag RenderType TransparentCutout
 property _MainTex texture white
 property _MainTex_ST vec4
-pass Main cull 0
+pass Main cull none
 --- vertex
 out vec2 uv;
 void main() {

@@ -2,7 +2,7 @@
 shader Mobile/GroundShade
 queue 2600
 instance _Strength float 1
-pass Main blend 0 10 write 0 cull 0
+pass Main blend zero restOfSourceAlpha write off cull none
 --- vertex
 out vec2 place;
 out float strength;

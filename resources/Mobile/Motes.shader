@@ -5,7 +5,7 @@ global _OVMoteBox vec4
 global _OVMoteCenter vec4
 global _OVMoteParams vec4    # radius, wander, blink, rise
 global _OVMoteColor vec4
-pass Main blend 1 1 write 0 cull 0
+pass Main blend one one write off cull none
 --- vertex
 include Mobile/AirSpecks
 out vec3 tint;

@@ -4,7 +4,7 @@ queue 3000
 property _BaseColor vec4 1 1 1 1
 property _Phase float 0
 property _Beam float 0
-pass Main blend 5 1 write 0 cull 0
+pass Main blend sourceAlpha one write off cull none
 --- vertex
 out vec2 uv;
 void main() {

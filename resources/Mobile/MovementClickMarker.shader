@@ -4,7 +4,7 @@ queue 3000
 property _BaseMap texture white
 property _BaseColor vec4 1 1 1 1
 property _UseTexture float 0
-pass Main blend 5 10 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha write off cull none
 --- vertex
 out vec2 uv;
 void main() {

@@ -7,7 +7,7 @@ property _BaseSlice float
 property _Cutoff float 0.5
 property _DepthPush vec4
 property _DetailFade float
-pass Main cull 0
+pass Main cull none
 --- vertex
 include Mobile/WorldAir
 include Mobile/WorldLamps

@@ -9,10 +9,10 @@ property _EmissionArray textures white
 property _EmissionSlice float -1
 property _EmissionColor vec4 0 0 0 1
 property _Cutoff float 0.5
-property _Cull float 2
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZWrite float 1
+property _Cull cull back
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZWrite write on
 property _DepthPush vec4
 property _DetailFade float
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull

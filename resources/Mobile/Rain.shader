@@ -5,7 +5,7 @@ global _OVRainBox vec4
 global _OVRainCenter vec4
 global _OVRainFall vec4
 global _OVRainColor vec4
-pass Main blend 5 10 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha write off cull none
 --- vertex
 include Mobile/AirSpecks
 out vec4 tint;

@@ -3,7 +3,7 @@ shader Mobile/SnowFootprint
 queue 2600
 global _OVPrintClock vec4    # the time now, the lifetime of a print
 global _OVSnow vec4
-pass Main blend 2 0 write 0 cull 0
+pass Main blend destinationColor zero write off cull none
 --- vertex
 out vec3 print;
 void main() {

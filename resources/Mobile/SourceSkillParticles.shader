@@ -5,10 +5,10 @@ queue 3000
 property _MainTex texture white
 property _MainTex_ST vec4
 property _Mode float 1
-property _SrcBlend float 5
-property _DstBlend float 10
-property _ZWrite float 0
-pass Main blend _SrcBlend _DstBlend write _ZWrite cull 0
+property _SrcBlend blend sourceAlpha
+property _DstBlend blend restOfSourceAlpha
+property _ZWrite write off
+pass Main blend _SrcBlend _DstBlend write _ZWrite cull none
 --- vertex
 out vec2 uv;
 out vec4 tint;

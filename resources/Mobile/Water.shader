@@ -20,7 +20,7 @@ global _OVSeaMap texture black
 global _OVSeaMapST vec4
 global _OVIceMoon vec4
 global _OVMoonDir vec4
-pass Main blend 5 10 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha write off cull none
 --- vertex
 out vec3 fromCamera;
 out float depth, open;

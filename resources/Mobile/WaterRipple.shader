@@ -1,7 +1,7 @@
 # Ring on water with a fainter one inside. The red channel of the vertices is its progress from 0 to 1.
 shader Mobile/WaterRipple
 queue 2995
-pass Main blend 5 10 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha write off cull none
 --- vertex
 out vec4 ring;
 out vec3 light;

@@ -3,7 +3,7 @@ shader Mobile/WeaponRadiance
 queue 3000
 property _ColorA vec4 1 1 1 1
 property _ColorB vec4 1 1 1 1
-pass Main blend 5 1 write 0 cull 2
+pass Main blend sourceAlpha one write off cull back
 --- vertex
 out vec3 normal;
 out vec3 toEye;

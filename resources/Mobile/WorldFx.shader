@@ -18,10 +18,10 @@ property _FadeB vec4 1 1 1 1
 property _Fade vec4 0 0 0 1            # from A to B and back: cycles per second, initial phase, unused, strength
 property _FogToBlack float
 property _Cutoff float 0.5
-property _Cull float 2
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZWrite float 1
+property _Cull cull back
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZWrite write on
 property _DepthPush vec4
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 --- vertex

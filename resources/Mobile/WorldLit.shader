@@ -6,7 +6,7 @@ property _BaseMap texture white
 property _BaseMap_ST vec4
 property _BaseColor vec4 1 1 1 1
 property _Cutoff float 0.5
-property _Cull float 2
+property _Cull cull back
 property _DepthPush vec4
 pass Main cull _Cull
 pass ShadowCaster cull _Cull

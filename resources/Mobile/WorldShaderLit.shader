@@ -8,10 +8,10 @@ property _SpecMask texture white
 property _SpecPan vec4
 property _SelfIllum float
 property _Cutoff float 0.5
-property _Cull float 2
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZWrite float 1
+property _Cull cull back
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZWrite write on
 property _DepthPush vec4
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 --- vertex

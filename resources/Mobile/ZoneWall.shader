@@ -2,7 +2,7 @@
 shader Mobile/ZoneWall
 queue 3000
 property _BaseColor vec4 1 1 1 1
-pass Main blend 5 10 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha write off cull none
 --- vertex
 out vec4 tint;
 void main() {

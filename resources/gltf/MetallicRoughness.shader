@@ -29,10 +29,10 @@ property emissiveTexture_ST vec4
 property emissiveTexture_Rotation float
 property emissiveTexture_Set float
 property emissiveFactor vec4 0 0 0 1
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZWrite float 1
-property _Cull float 2
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZWrite write on
+property _Cull cull back
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex

@@ -8,10 +8,10 @@ property baseColorTexture_Rotation float
 property baseColorTexture_Set float
 property baseColorFactor vec4 1 1 1 1
 property alphaCutoff float 0.5
-property _SrcBlend float 1
-property _DstBlend float 0
-property _ZWrite float 1
-property _Cull float 2
+property _SrcBlend blend one
+property _DstBlend blend zero
+property _ZWrite write on
+property _Cull cull back
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex

@@ -14,6 +14,32 @@ namespace {
 
 constexpr int LongestArray = 256, OwnFile = 1;
 
+using Words = std::initializer_list<std::string_view>;
+
+// Something that a pass sets, such as `cull back`.
+struct Setting {
+  std::string_view name;
+  std::initializer_list<int RenderState::*> fields;  // one word for each follows the name
+  Words codes;                                       // the word for each code, in their order
+};
+constexpr Setting Settings[] = {
+    {"blend",
+     {&RenderState::source, &RenderState::destination},
+     {"zero", "one", "destinationColor", "sourceColor", "restOfDestinationColor", "sourceAlpha", "restOfSourceColor",
+      "destinationAlpha", "restOfDestinationAlpha", "sourceAlphaSaturated", "restOfSourceAlpha"}},
+    {"test",
+     {&RenderState::test},
+     {"off", "never", "less", "equal", "lessOrEqual", "greater", "notEqual", "greaterOrEqual", "always"}},
+    {"write", {&RenderState::write}, {"off", "on"}},
+    {"cull", {&RenderState::cull}, {"none", "front", "back"}}};
+static_assert(Settings[0].codes.size() == RenderState::BlendCodes &&
+              Settings[1].codes.size() == RenderState::TestCodes && Settings[3].codes.size() == RenderState::CullCodes);
+
+const Setting* FindSetting(std::string_view name) {
+  const auto* found = std::ranges::find(Settings, name, &Setting::name);
+  return found == std::end(Settings) ? nullptr : found;
+}
+
 bool IsIdentifier(std::string_view word) {
   return !word.empty() && !std::isdigit(static_cast<unsigned char>(word[0])) &&
          std::ranges::all_of(word, [](unsigned char c) { return std::isalnum(c) || c == '_'; });
@@ -67,8 +93,10 @@ class Parser {
   void ReadProperty(ShaderProperty::Scope scope) {
     using Kind = ShaderProperty::Kind;
     const std::string_view word = lines.Word(1), name = NameOfArray(word);
-    ShaderProperty property{PropertyId(Identifier(name)),
-                            Choose<Kind>(lines.Word(2), {"float", "vec4", "mat4", "texture", "textures"}), scope};
+    const Setting* setting = FindSetting(lines.Word(2));  // the property is a number that holds one of its codes
+    const Kind kind =
+        setting ? Kind::Float : Choose<Kind>(lines.Word(2), {"float", "vec4", "mat4", "texture", "textures"});
+    ShaderProperty property{PropertyId(Identifier(name)), kind, scope};
     if (source.Find(property.id)) lines.Fail(Concat(name, " is declared twice"));
     if (name != word) {
       const std::string_view digits = word.substr(name.size() + 1, word.size() - name.size() - 2);
@@ -82,6 +110,8 @@ class Parser {
     const bool hasDefault = lines.Words().size() > 3;
     if (property.IsTexture()) {
       if (hasDefault) property.standard = Choose<StandardTexture>(lines.Word(3), {"white", "grey", "black", "flat"});
+    } else if (setting) {
+      source.defaults.Set(property.id, Choose<int>(lines.Word(3), setting->codes));
     } else if (hasDefault) {
       source.defaults.Set(property.id, std::span<const Vec4>(lines.NumbersFrom(3)));
     } else if (property.kind == Kind::Matrix) {
@@ -98,31 +128,21 @@ class Parser {
     code.clear();
     ShaderPass pass{Identifier(lines.Word(1))};
     if (source.PassIndex(pass.name)) lines.Fail(Concat("pass ", pass.name, " is there twice"));
-    std::size_t at = 2;
-    const auto read = [&](int RenderState::* member, int codeCount) {
-      if (IsIdentifier(lines.Word(at))) {
-        const PropertyId id(lines.Word(at));
-        if (!source.Find(id) || source.Find(id)->IsTexture()) lines.Fail(Concat(id.Name(), " is no declared number"));
-        pass.held.push_back({member, codeCount, id});
-      } else {
-        pass.state.*member = lines.Integer(at);
-        if (pass.state.*member < 0 || pass.state.*member >= codeCount) lines.Fail(Concat("no code ", lines.Word(at)));
-      }
-      ++at;
-    };
-    while (at < lines.Words().size()) {
-      enum class Setting { Blend, Test, Write, Cull };
-      switch (Choose<Setting>(lines.Word(at++), {"blend", "test", "write", "cull"})) {
-        case Setting::Blend:
-          read(&RenderState::source, RenderState::BlendCodes);
-          read(&RenderState::destination, RenderState::BlendCodes);
-          break;
-        case Setting::Test: read(&RenderState::test, RenderState::TestCodes); break;
-        case Setting::Write: read(&RenderState::write, 2); break;
-        case Setting::Cull: read(&RenderState::cull, RenderState::CullCodes); break;
-      }
+    for (std::size_t at = 2; at < lines.Words().size();) {
+      const Setting* setting = FindSetting(lines.Word(at++));
+      if (!setting) lines.Fail(Concat("a pass has no '", lines.Word(at - 1), "'"));
+      for (int RenderState::* field : setting->fields) ReadCode(pass, *setting, field, lines.Word(at++));
     }
     source.passes.push_back(std::move(pass));
+  }
+
+  void ReadCode(ShaderPass& pass, const Setting& setting, int RenderState::* field, std::string_view word) const {
+    const PropertyId id(word);
+    if (const ShaderProperty* property = source.Find(id); property && !property->IsTexture()) {
+      pass.held.push_back({field, static_cast<int>(setting.codes.size()), id});
+    } else {
+      pass.state.*field = Choose<int>(word, setting.codes);
+    }
   }
 
   // Passes that are declared one after the other share the code that follows them.

@@ -26,7 +26,7 @@ struct ShaderProperty {
   bool IsTexture() const { return kind >= Kind::Texture; }
 };
 
-// The codes of a pass, as a shader file writes them.
+// The codes of a pass, as materials hold them. Shader files have words for them.
 struct RenderState {
   static constexpr int BlendCodes = 11, TestCodes = 9, CullCodes = 3;
   static constexpr int BlendZero = 0, BlendOne = 1, BlendSourceAlpha = 5, BlendRestOfSourceAlpha = 10;

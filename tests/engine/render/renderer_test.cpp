@@ -186,7 +186,7 @@ TEST_F(RendererTest, EachCameraGetsItsOwnLevelOfDetail) {
 
 TEST_F(RendererTest, TheMainCameraFadesBetweenLevelsOfDetailThatItWatches) {
   // Red is the share that the new level shows, green what the old one has lost.
-  Material& adding = FromCode("property _DetailFade float\npass Main blend 1 1 write 0", "",
+  Material& adding = FromCode("property _DetailFade float\npass Main blend one one write off", "",
                               "color = max(vec4(_DetailFade, -_DetailFade, _DetailFade == 0.0, 1), 0.0)");
   MeshRenderer &fine = Show(quad, adding), &coarse = Show(quad, adding);
   auto& group = fine.Owner().Add<DetailGroup>();

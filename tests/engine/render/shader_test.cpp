@@ -92,8 +92,9 @@ TEST_F(ShaderTest, ACompilerErrorNamesFileAndLineOnce) {
 TEST(ShaderSourceTest, ABadDeclarationNamesFileAndLine) {
   for (const std::string line :
        {"queue high", "property _A vec3", "property _A[0] float", "property _A[4 float", "property _A float x",
-        "property _A texture pink", "instance _A mat4", "pass Main cull 3", "pass Main blend 1",
-        "pass Main test _Unknown", "--- geometry", "uniform _A float"}) {
+        "property _A texture pink", "instance _A mat4", "pass Main cull 2", "pass Main blend one",
+        "pass Main test _Unknown", "pass Main front", "property _A cull off", "property _A cull", "--- geometry",
+        "uniform _A float"}) {
     EXPECT_THAT([&] { ShaderSource::Parse("shader A # name\n\n" + line + "\n\n", "a.shader"); },
                 testing::ThrowsMessage<FormatError>(HasSubstr("a.shader:3: ")))
         << line;

@@ -22,11 +22,11 @@ property nativeTexture0_ST vec4
 property initialResult vec4 1 1 1 1
 property mFactor float 0
 property m2 mat4
-property _NativeSrcBlend float 1
-property _NativeDstBlend float 0
-property _NativeZWrite float 1
-property _NativeZTest float 4
-property _NativeCull float 2
+property _NativeSrcBlend blend one
+property _NativeDstBlend blend zero
+property _NativeZWrite write on
+property _NativeZTest test lessOrEqual
+property _NativeCull cull back
 property _NativeAlphaTest float 0
 property _NativeAlphaRef float 0
 property _NativeConfigured float 0

@@ -17,9 +17,9 @@ property _Picture texture
 property _From vec4     # u, v, width, height
 property _Taps vec4     # how many in u and v, and how far apart
 property _Tint vec4
-property _SrcBlend float
-property _DstBlend float
-pass Main blend _SrcBlend _DstBlend test 0 write 0 cull 0
+property _SrcBlend blend one
+property _DstBlend blend zero
+pass Main blend _SrcBlend _DstBlend test off write off cull none
 --- vertex
 out vec2 uv;
 void main() {
@@ -41,7 +41,7 @@ constexpr std::string_view DrawList = R"(shader Engine/DrawList
 keywords GLYPHS PICTURE AS_STORED LINEAR
 property _Atlas texture black
 property _Picture texture
-pass Main blend 5 10 test 0 write 0 cull 0
+pass Main blend sourceAlpha restOfSourceAlpha test off write off cull none
 --- vertex
 out vec2 uv;
 out vec4 tint;
@@ -82,7 +82,7 @@ property _Picture texture
 property _Tone vec4     # factors of exposure, contrast and saturation, and the power that lifts shadows
 property _Filter vec4
 property _Mixer mat4
-pass Main test 0 write 0 cull 0
+pass Main test off write off cull none
 --- vertex
 out vec2 uv;
 void main() {
