@@ -40,7 +40,7 @@ struct Window {
 } window;
 
 std::atomic<bool> everyStage = false;
-Clock* minutes = nullptr;  // none: the system's
+Clock* quotaClock = nullptr;  // none: the system's
 
 }  // namespace
 
@@ -63,7 +63,7 @@ void StallStageLog::Scope::Dispose() {
 void StallStageLog::Emit(const Sample& sample) {
   const double ms = double(sample.ticks) / 1e6;
   if (ms < severities[0].fromMs || !MainThread::IsCurrent()) return;
-  const double now = (minutes ? *minutes : Clock::System()).Now();
+  const double now = (quotaClock ? *quotaClock : Clock::System()).Now();
   if (now - window.started >= WindowSeconds) window = {now};
   std::size_t severity = severities.size() - 1;
   while (ms < severities[severity].fromMs) --severity;
@@ -76,7 +76,7 @@ void StallStageLog::Emit(const Sample& sample) {
 
 void StallStageLog::Reset(bool developmentBuild, Clock& clock) {
   everyStage = developmentBuild;
-  minutes = &clock;
+  quotaClock = &clock;
   window = {clock.Now()};
   AddRuntimeReset([] { Reset(false); });
 }
