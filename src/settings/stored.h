@@ -12,9 +12,9 @@ namespace orvessa {
 
 struct StoredFlag {
   std::string_view key;
-  bool first;
+  bool defaultValue;
 
-  bool operator()() const { return Prefs().GetInt(key, first) != 0; }
+  bool operator()() const { return Prefs().GetInt(key, defaultValue) != 0; }
   void Set(bool value) const {
     Prefs().Set(key, int(value));
     Prefs().Save();
@@ -23,9 +23,9 @@ struct StoredFlag {
 
 struct StoredNumber {
   std::string_view key;
-  float first, lowest, highest;
+  float defaultValue, lowest, highest;
 
-  float operator()() const { return Clamp(Prefs().GetFloat(key, first), lowest, highest); }
+  float operator()() const { return Clamp(Prefs().GetFloat(key, defaultValue), lowest, highest); }
   // Ignores values that are not finite.
   void Set(float value) const {
     if (!std::isfinite(value)) return;
@@ -44,9 +44,9 @@ E ReadChoice(std::string_view key, E otherwise, E last) {
 template <class E>
 struct StoredChoice {
   std::string_view key;
-  E first, last;
+  E defaultValue, last;
 
-  E operator()() const { return ReadChoice(key, first, last); }
+  E operator()() const { return ReadChoice(key, defaultValue, last); }
   void Set(E value) const {
     Prefs().Set(key, int(value));
     Prefs().Save();

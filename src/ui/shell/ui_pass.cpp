@@ -124,7 +124,7 @@ void UiPass::FollowSettings() {
   const DeviceFacts& facts = engine.device.facts;
   // A monitor's scale is chosen so that lines lie on whole pixels, so there the setting's initial value leaves it
   // unchanged.
-  const float neutral = facts.isPhone ? 1 : InterfaceSettings::interfaceScale.first;
+  const float neutral = facts.isPhone ? 1 : InterfaceSettings::interfaceScale.defaultValue;
   const float largest = float(std::min(facts.width, facts.height)) / FewestUnits / ui.uiScale;
   ui.scaleFactor = std::min(InterfaceSettings::interfaceScale() / neutral, largest);
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();

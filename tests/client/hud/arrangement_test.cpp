@@ -133,7 +133,7 @@ TEST(HudArrangement, NothingOverlapsWithSeveralRowsOfShortcutsAtAnyScale) {
         }
       }
     }
-    InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.first);
+    InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.defaultValue);
     rig.Rebuild();
     for (int rows = 4; rows > 1; --rows) rig.Tap("#shortcut-remove-row");
   }
@@ -161,7 +161,7 @@ TEST(HudArrangement, NoButtonOfTheTargetTheFisherOrTheLootIsCutAtAnyScale) {
       }
     }
   }
-  InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.first);
+  InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.defaultValue);
 }
 
 TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
