@@ -40,7 +40,7 @@ class Inventory : public testing::Test {
   InventorySkillsStore store;
 };
 
-TEST_F(Inventory, AnItemRecordHasTwoLengthsAndACatalogueForm) {
+TEST_F(Inventory, AnItemRecordHasTwoLengthsAndACatalogForm) {
   InventoryItem item = Item(1, 5'000'000'000);
   const Bytes plain = ItemRecords({item});
   item.augmentation1 = 7, item.augmentation2 = 8, item.augmentation3 = 9;

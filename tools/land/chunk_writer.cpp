@@ -7,7 +7,7 @@
 namespace modelling::land {
 namespace {
 
-/// Catalogues are in the files' space, whose x is the engine's negative.
+/// Catalogs are in the files' space, whose x is the engine's negative.
 Json SourcePoint(Vec3 point) { return Json::List({0 - point.x, point.y, point.z}); }
 
 struct Box {

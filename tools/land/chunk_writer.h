@@ -5,7 +5,7 @@
 
 namespace modelling::land {
 
-/// Writes a GLB for each cell into `folder`, and the region's index and catalogue beside them.
+/// Writes a GLB for each cell into `folder`, and the region's index and catalog beside them.
 void WriteChunks(const TileModel& model, JobFolder& role, Job& job, const std::string& folder);
 
 }  // namespace modelling::land

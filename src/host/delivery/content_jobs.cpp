@@ -23,9 +23,9 @@ Task<> ContentJobs::BindJob(std::shared_ptr<ContentDeliverySession> session, std
     trimWorldRegionMetadata(job->id);
   if (session && job->outputs.empty()) {
     const CancelSource wanted(token, host.lifetime.Token());
-    const auto catalogue = session == host.content.models.session ? host.content.externalModels : nullptr;
+    const auto catalog = session == host.content.models.session ? host.content.externalModels : nullptr;
     const Snapshot<ContentJobIndex> delivered = co_await session->LoadJob(job->id, wanted.Token());
-    if (catalogue) catalogue->ValidateModelJob(*delivered);
+    if (catalog) catalog->ValidateModelJob(*delivered);
     wanted.Token().ThrowIfCancelled();
     // Another loader may have bound the job meanwhile, and be reading its outputs.
     if (job->outputs.empty()) {

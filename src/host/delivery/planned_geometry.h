@@ -13,7 +13,7 @@ namespace orvessa {
 Task<> AddGeometry(std::shared_ptr<GameDownloadPlan> plan, std::shared_ptr<ContentDeliverySession> session,
                    std::string job, std::string geometryPath, CancelToken token);
 
-// Adds a region's index, its chunk catalogue and the chunks within `margin` of the position. Returns the number of
+// Adds a region's index, its chunk catalog and the chunks within `margin` of the position. Returns the number of
 // chunks.
 Task<int> AddRegion(std::shared_ptr<GameDownloadPlan> plan, std::shared_ptr<ContentDeliverySession> world,
                     std::string job, std::string regionPath, Vec3 position, double margin, CancelToken token);

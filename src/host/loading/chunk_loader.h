@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Makes a chunk of a region's catalogue: files, geometry, ground. It stays inactive until its streamer publishes it.
+// Makes a chunk of a region's catalog: files, geometry, ground. It stays inactive until its streamer publishes it.
 class ChunkLoader final : public MainTasks {
  public:
   ChunkLoader(const StreamState& stream, const StreamInterest& interest, const StreamFloor& floor,

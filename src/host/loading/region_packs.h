@@ -15,7 +15,7 @@ class RegionPacks final : public MainTasks {
       : stream(stream), devPackSource(dataFolder / "dev-packs") {}
   ~RegionPacks() { StopTasks(); }
 
-  // Builds the pack of a region whose catalogue is loaded, and adds a streamer for its cells; does nothing when there
+  // Builds the pack of a region whose catalog is loaded, and adds a streamer for its cells; does nothing when there
   // is no pack.
   Task<> LoadRegionPack(SharedRegion region, RegionFiles files, CancelToken token, WorldHost::PhaseSink progress);
 

@@ -30,7 +30,7 @@ bool ModelLookup::HasNetworkModel(const std::string& job) const {
 WeaponLookup ModelLookup::WeaponBindingLookup() const {
   if (!host.usesGameDelivery) return {};
   if (!ExternalModels()) throw InvalidOperationError(L::T("Каталог экипировки ещё загружается"));
-  return [catalogue = ExternalModels()](int item) { return CopyOf(catalogue->Weapon(item)); };
+  return [catalog = ExternalModels()](int item) { return CopyOf(catalog->Weapon(item)); };
 }
 
 ArmorLookup ModelLookup::ArmorBindingLookup() const {
@@ -43,9 +43,9 @@ ArmorLookup ModelLookup::ArmorBindingLookup() const {
 
 Task<std::optional<ArmorBinding>> ModelLookup::ResolveExternalArmor(std::string profile, int slot, int item,
                                                                     CancelToken token) {
-  const std::shared_ptr<ExternalModelContent> catalogue = ExternalModels();
-  std::optional<ArmorBinding> binding = co_await catalogue->ResolveArmor(profile, slot, item, token);
-  // The catalogue returns no binding for which models are missing.
+  const std::shared_ptr<ExternalModelContent> catalog = ExternalModels();
+  std::optional<ArmorBinding> binding = co_await catalog->ResolveArmor(profile, slot, item, token);
+  // The catalog returns no binding for which models are missing.
   co_return binding ? std::move(binding) : CopyOf(StarterArmor::Find(profile, slot, item));
 }
 

@@ -17,7 +17,7 @@ using WeaponLookup = std::function<std::optional<ExternalWeaponBinding>(int item
 using ArmorLookup =
     std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
 
-// Finds the model of an NPC, a weapon or a piece of armor, in delivered or packaged catalogues.
+// Finds the model of an NPC, a weapon or a piece of armor, in delivered or packaged catalogs.
 class ModelLookup final : public MainTasks {
  public:
   explicit ModelLookup(const HostState& host) : host(host) {}
@@ -27,10 +27,10 @@ class ModelLookup final : public MainTasks {
   const std::shared_ptr<ExternalModelContent>& ExternalModels() const { return host.content.externalModels; }
   bool HasNetworkModel(const std::string& job) const;
 
-  // Returns a function that uses the current catalogue. Empty for packaged content; InvalidOperationError while a
-  // delivered catalogue is not bound yet.
+  // Returns a function that uses the current catalog. Empty for packaged content; InvalidOperationError while a
+  // delivered catalog is not bound yet.
   WeaponLookup WeaponBindingLookup() const;
-  // Empty without an armor catalogue. It must not outlive the host.
+  // Empty without an armor catalog. It must not outlive the host.
   ArmorLookup ArmorBindingLookup() const;
 
   // Returns nothing for an NPC without an appearance.

@@ -12,7 +12,7 @@ namespace orvessa {
 
 class WorldStreamingWindow;
 
-// Opens the index and the catalogue of regions, and caches the last few: a player who walks along a border needs the
+// Opens the index and the catalog of regions, and caches the last few: a player who walks along a border needs the
 // same ones repeatedly.
 class NeighbourMetadata final : public MainTasks {
  public:

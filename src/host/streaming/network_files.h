@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// Prepares the entry at a position: the region's catalogue, the plan of its first chunks, and the files of the player's
+// Prepares the entry at a position: the region's catalog, the plan of its first chunks, and the files of the player's
 // body.
 class NetworkFiles final : public MainTasks {
  public:

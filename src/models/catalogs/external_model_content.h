@@ -17,7 +17,7 @@ class ContentDeliverySession;
 class LocalArmorCatalog;
 class WorldNPCCatalog;
 
-// Catalogue of a release's models role: every model with its exact files, and the bindings of items and NPCs to models,
+// Catalog of a release's models role: every model with its exact files, and the bindings of items and NPCs to models,
 // all verified against the signed role. Immutable, for any thread. Invalid content is always a DataError.
 class ExternalModelContent final : public WorkerTasks {
  public:
@@ -31,7 +31,7 @@ class ExternalModelContent final : public WorkerTasks {
   const std::vector<std::string>& IDs() const { return models.IDs(); }
   bool ContainsModel(const std::string& id) const { return models.Contains(id); }
   ModelCatalogFile Geometry(const std::string& id) const;
-  // Throws DataError unless the delivered job has exactly the files that the catalogue names for it.
+  // Throws DataError unless the delivered job has exactly the files that the catalog names for it.
   void ValidateModelJob(const ContentJobIndex& job) const;
 
   // Null for an item without a model of that kind.

@@ -15,9 +15,9 @@ struct InventoryItem {
   static constexpr int SmallestRecord = 45;
   static constexpr std::uint8_t QuestItemType = 3;
 
-  std::int32_t objectId = 0;  // 0 only in a catalogue
+  std::int32_t objectId = 0;  // 0 only in a catalog
   std::int32_t itemId = 0;
-  std::int64_t count = 0;  // -1 only in a catalogue
+  std::int64_t count = 0;  // -1 only in a catalog
   std::uint8_t location = 0, type = 0, customType = 0;
   bool equipped = false;
   std::uint64_t bodyPart = 0;  // 0 for an item that cannot be worn
@@ -25,7 +25,7 @@ struct InventoryItem {
   std::int32_t manaMinutes = 0, remainingSeconds = 0;
   std::int32_t augmentation1 = 0, augmentation2 = 0, augmentation3 = 0;
 
-  // `product`: the record is a row of a catalogue, not an item that somebody owns.
+  // `product`: the record is a row of a catalog, not an item that somebody owns.
   static InventoryItem Read(WireReader& reader, bool product);
 
   bool IsQuestItem() const { return type == QuestItemType && !equipped; }

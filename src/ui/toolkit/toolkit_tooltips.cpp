@@ -19,7 +19,7 @@ constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7, NarrowestCard = 
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
-// The long names are those in the texts of the catalogue, in the original or translated.
+// The long names are those in the texts of the catalog, in the original or translated.
 constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
     {L::N("Физическая атака"), L::N("Физ. атк.")},     {L::N("Магическая атака"), L::N("Маг. атк.")},
     {L::N("Физическая защита"), L::N("Физ. защ.")},    {L::N("Магическая защита"), L::N("Маг. защ.")},

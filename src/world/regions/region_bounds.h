@@ -52,7 +52,7 @@ void Fields(auto& json, RegionSourceBounds& bounds) {
 struct Region : RegionSourceBounds {
   static constexpr const char* FileSuffix = "/region.json";
 
-  // Only a region without a chunk catalogue lists its parts here.
+  // Only a region without a chunk catalog lists its parts here.
   struct Chunk {
     std::string id, file;  // the file lies beside region.json
     std::vector<double> origin;

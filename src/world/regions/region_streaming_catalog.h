@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// One chunk in the catalogue. Coordinates are those of the source files, whose x axis is the reverse of the engine's.
+// One chunk in the catalog. Coordinates are those of the source files, whose x axis is the reverse of the engine's.
 struct RegionStreamingPart {
   std::string id;
   DeclaredFile geometry;

@@ -11,7 +11,7 @@ namespace orvessa {
 
 class ContentDeliverySession;
 
-// A region's index and its chunk catalogue, from the same signed job.
+// A region's index and its chunk catalog, from the same signed job.
 struct PreparedRegionStreaming {
   Bytes regionBytes;
   Snapshot<RegionStreamingCatalog> catalog;

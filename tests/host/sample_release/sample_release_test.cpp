@@ -34,7 +34,7 @@ class SampleRelease : public EngineFixture {
       EXPECT_TRUE(!hasIcon || icons->TryBinding(records[0].iconReference)) << records[0].iconReference;
     }
   }
-  // Checks that the model is in the catalogue, and that its delivered job has the files that an import would read.
+  // Checks that the model is in the catalog, and that its delivered job has the files that an import would read.
   void ExpectModel(const std::string& job) {
     if (!checked.insert(job).second) return;
     ASSERT_TRUE(host.HasNetworkModel(job)) << job;

@@ -7,7 +7,7 @@
 //                x -10.
 //   world-21-18  west of it, the same without the gaps.
 //   world-20-10  far away, 2 by 2 chunks.
-//   world-20-12  one chunk and no catalogue.
+//   world-20-12  one chunk and no catalog.
 void WriteSmallLand(const std::filesystem::path& folder);
 
 // 5 by 5 regions of 3 by 3 chunks, from world-20-18 to the west and along z. Some have packs, and some of these are
