@@ -1,6 +1,6 @@
 #include "host/host_state.h"
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "protocol/localization.h"
 
 namespace orvessa {

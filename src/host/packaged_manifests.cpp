@@ -1,6 +1,7 @@
 #include "host/packaged_manifests.h"
 
 #include "content/local/local_asset_reader.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
 

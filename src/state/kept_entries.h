@@ -11,7 +11,7 @@ namespace orvessa {
 inline constexpr std::size_t MostSmallEntries = 65'536;
 
 inline void RequireRoom(const auto& kept, const auto& key, std::size_t most = MostSmallEntries) {
-  Require(kept.size() < most || kept.contains(key), "More entries than are ever kept");
+  Demand(kept.size() < most || kept.contains(key), "More entries than are ever kept");
 }
 
 }  // namespace orvessa

@@ -6,9 +6,9 @@
 
 namespace orvessa {
 
-void ThrowMalformed(const char* rule) { throw DataError(rule); }
-
-void ThrowUnsupported(const char* rule) { throw UnsupportedPacketError(rule); }
+void DemandSupported(bool holds, const char* rule) {
+  if (!holds) throw UnsupportedPacketError(rule);
+}
 
 void RequireArgument(bool inRange, const char* parameter) {
   if (!inRange) throw RangeError(std::string("Out of range: ") + parameter, parameter);

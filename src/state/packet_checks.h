@@ -6,7 +6,7 @@
 
 #include "measure/base.h"
 #include "protocol/wire_reader.h"
-#include "runtime/errors.h"
+#include "runtime/demand.h"
 #include "runtime/numbers.h"
 
 namespace orvessa {
@@ -20,18 +20,8 @@ class UnsupportedPacketError : public DataError {
 // A frame counts its own two bytes in a 16-bit length.
 inline constexpr std::size_t MaximumPacketSize = 65533;
 
-[[noreturn]] void ThrowMalformed(const char* rule);
-[[noreturn]] void ThrowUnsupported(const char* rule);
-
-// Throws a DataError that names the broken rule.
-inline void Require(bool holds, const char* rule) {
-  if (!holds) ThrowMalformed(rule);
-}
-
-// Like Require, but throws an UnsupportedPacketError.
-inline void RequireSupported(bool holds, const char* rule) {
-  if (!holds) ThrowUnsupported(rule);
-}
+// Like Demand, but throws an UnsupportedPacketError.
+void DemandSupported(bool holds, const char* rule);
 
 // For request builders: throws a RangeError that names the parameter.
 void RequireArgument(bool inRange, const char* parameter);
@@ -41,14 +31,14 @@ inline bool IsMagnitude(double value) { return std::isfinite(value) && value >= 
 
 // Checks a field that must be 0 or 1.
 inline bool CheckedFlag(std::int32_t value, const char* rule) {
-  Require(Between(value, 0, 1), rule);
+  Demand(Between(value, 0, 1), rule);
   return value == 1;
 }
 
 // Reads an object id, or another id that begins at 1.
 inline std::int32_t ReadId(WireReader& reader, const char* rule) {
   const std::int32_t id = reader.D();
-  Require(id >= 1, rule);
+  Demand(id >= 1, rule);
   return id;
 }
 

@@ -250,7 +250,7 @@ void GameWindows::ObserveRequestTimeout() {
 // ---- Packets
 
 bool GameWindows::Apply(const WorldPacket& packet) {
-  Require(!packet.bytes.empty(), "Empty game window packet");
+  Demand(!packet.bytes.empty(), "Empty game window packet");
   const bool teleport = PacketKey(packet.bytes) == WorldOpcode::Teleport;
   if (teleport && WirePacket::Int32At(packet.bytes, 1) == client.stores.world.PlayerId())
     TellAll("Teleported", &WindowFeature::Teleported);

@@ -17,8 +17,8 @@ class Drain : public SessionTest {
 
   Drain() {
     chain.Set(PacketConsumer::World, [this](const WorldPacket& packet) {
-      Require(packet.bytes[1] != Malformed, "Truncated packet");
-      RequireSupported(packet.bytes[1] != Unsupported, "Unsupported mask");
+      Demand(packet.bytes[1] != Malformed, "Truncated packet");
+      DemandSupported(packet.bytes[1] != Unsupported, "Unsupported mask");
       if (packet.bytes[1] == Bug) throw KeyNotFoundError("No such window");
       if (packet.bytes[1] == Slow) clock.Advance(0.03);
       return true;

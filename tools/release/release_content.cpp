@@ -8,6 +8,7 @@
 #include "content/release/media_bank.h"
 #include "content/trust/game_release_json.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 #include "runtime/json.h"
 #include "runtime/text.h"

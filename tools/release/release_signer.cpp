@@ -2,6 +2,7 @@
 
 #include "protocol/development_keys.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/text_numbers.h"
 

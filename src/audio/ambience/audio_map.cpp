@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
 

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/process_wide.h"
 #include "runtime/resources.h"

@@ -1,6 +1,6 @@
 #include "client/lobby/lobby_texts.h"
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "protocol/localization.h"
 
 namespace orvessa::lobby {

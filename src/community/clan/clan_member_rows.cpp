@@ -32,11 +32,11 @@ bool ClanMemberRows::SameRoster(const ClanUnitMap& units) const {
 }
 
 void ClanMemberRows::Group() {
-  Require(source->size() <= MaximumUnits, "Clan row index unit budget");
+  Demand(source->size() <= MaximumUnits, "Clan row index unit budget");
   std::vector<const Clan*> units;
   std::unordered_set<std::string_view, HashNoCase, EqualNoCase> elsewhere;
   for (const auto& [type, unit] : *source) {
-    Require(unit->members->size() <= MaximumMembersPerUnit, "Invalid bounded clan unit");
+    Demand(unit->members->size() <= MaximumMembersPerUnit, "Invalid bounded clan unit");
     units.push_back(unit.get());
     if (type == Clan::MainUnit) continue;
     for (const ClanMember& member : *unit->members) elsewhere.insert(member.name);

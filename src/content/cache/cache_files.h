@@ -6,9 +6,10 @@
 #include <string>
 #include <string_view>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "content/trust/sha256_digest.h"
 #include "runtime/cancel.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 #include "runtime/files.h"
 

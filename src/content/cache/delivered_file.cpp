@@ -1,6 +1,7 @@
 #include "content/cache/delivered_file.h"
 
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

@@ -5,7 +5,8 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
+#include "measure/base.h"
 #include "runtime/bytes.h"
 
 namespace orvessa {

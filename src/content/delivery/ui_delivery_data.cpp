@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

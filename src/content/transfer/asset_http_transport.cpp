@@ -11,6 +11,7 @@
 #include "content/trust/release_names.h"
 #include "measure/load_profiler.h"
 #include "runtime/buffers.h"
+#include "runtime/demand.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"

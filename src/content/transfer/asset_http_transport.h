@@ -4,7 +4,8 @@
 #include <memory>
 #include <string_view>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
+#include "measure/base.h"
 #include "runtime/http.h"
 #include "runtime/task.h"
 

@@ -6,6 +6,7 @@
 #include "content/trust/release_names.h"
 #include "protocol/deployment.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 #include "runtime/text_numbers.h"
 
 namespace orvessa {

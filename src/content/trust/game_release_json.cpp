@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
-#include "content/demand.h"
 #include "content/trust/asset_release.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

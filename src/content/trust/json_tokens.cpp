@@ -2,7 +2,8 @@
 
 #include <charconv>
 
-#include "content/demand.h"
+#include "measure/base.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

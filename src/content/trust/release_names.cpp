@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <span>
 
-#include "content/demand.h"
 #include "content/split.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/text_numbers.h"
 
 namespace orvessa {

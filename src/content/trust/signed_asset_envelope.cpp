@@ -7,6 +7,7 @@
 #include "content/trust/game_release_json.h"
 #include "content/trust/sha256_digest.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 #include "runtime/text_numbers.h"
 
 namespace orvessa {

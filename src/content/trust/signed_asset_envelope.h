@@ -3,7 +3,8 @@
 #include <cstdint>
 #include <string>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
+#include "measure/base.h"
 #include "runtime/bytes.h"
 
 namespace orvessa {

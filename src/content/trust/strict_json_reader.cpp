@@ -4,6 +4,7 @@
 #include <charconv>
 #include <limits>
 
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -7,8 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "content/trust/json_tokens.h"
+#include "measure/base.h"
 #include "runtime/bytes.h"
 
 namespace orvessa {

@@ -7,6 +7,7 @@
 #include "content/delivery/content_delivery_index.h"
 #include "content/trust/sha256_digest.h"
 #include "data/catalog/catalog_descriptor.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -4,9 +4,10 @@
 #include <tuple>
 #include <unordered_set>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "content/trust/sha256_digest.h"
 #include "data/catalog/display_record.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "content/demand.h"
+#include "measure/base.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

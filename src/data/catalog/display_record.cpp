@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <span>
 
-#include "content/demand.h"
 #include "data/catalog/catalog_string_fields.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -2,11 +2,12 @@
 
 #include <array>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "content/trust/sha256_digest.h"
 #include "data/catalog/catalog_queries.h"
 #include "data/catalog/catalog_string_fields.h"
 #include "runtime/compression.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 #include "runtime/text.h"
 

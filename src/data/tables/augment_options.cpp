@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/demand.h"
 #include "data/tables/built_in_table.h"
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

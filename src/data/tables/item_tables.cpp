@@ -4,9 +4,9 @@
 #include <map>
 #include <unordered_map>
 
-#include "content/demand.h"
 #include "data/tables/built_in_table.h"
 #include "data/tables/item_grade.h"
+#include "runtime/demand.h"
 #include "state/inventory/inventory_item.h"
 
 namespace orvessa {

@@ -3,10 +3,10 @@
 #include <climits>
 #include <unordered_set>
 
-#include "content/demand.h"
 #include "content/trust/sha256_digest.h"
 #include "data/tables/built_in_table.h"
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {
@@ -28,19 +28,19 @@ void Fields(auto& json, Catalog& catalog) {
   json("recipes", catalog.recipes);
 }
 
-void Require(bool holds, const char* source) {
+void Demand(bool holds, const char* source) {
   if (!holds) throw DataError(L::T(source));
 }
 
 std::vector<RecipeDefinition> ReadRecipes() {
   const auto text = ReadTextResource("MobileRecipes/catalog");
-  Require(text && Length16(*text) <= MaxFileUnits, L::N("Каталог рецептов недоступен."));
+  Demand(text && Length16(*text) <= MaxFileUnits, L::N("Каталог рецептов недоступен."));
   auto catalog = FromJson<Catalog>(*text);
-  Require(catalog.schemaVersion == 1 && catalog.sourceBytes >= 1 &&
-              catalog.kind == "quorrel-base-recipe-definitions-v1" &&
-              catalog.source == "game/data/economy/recipes.xml" && IsHash(catalog.sourceSha256) && catalog.recipes &&
-              catalog.recipes->size() <= MaxRecipes,
-          L::N("Каталог рецептов повреждён."));
+  Demand(catalog.schemaVersion == 1 && catalog.sourceBytes >= 1 &&
+             catalog.kind == "quorrel-base-recipe-definitions-v1" &&
+             catalog.source == "game/data/economy/recipes.xml" && IsHash(catalog.sourceSha256) && catalog.recipes &&
+             catalog.recipes->size() <= MaxRecipes,
+         L::N("Каталог рецептов повреждён."));
   return std::move(*catalog.recipes);
 }
 
@@ -61,14 +61,14 @@ MobileRecipeDefinitions::MobileRecipeDefinitions() {
 const MobileRecipeDefinitions& MobileRecipeDefinitions::Shared() { return SharedTable<ReadShared>(); }
 
 void MobileRecipeDefinitions::Add(const RecipeDefinition& recipe) {
-  Require(recipe.id >= 1 && recipe.recipeItemId >= 1 && recipe.productItemId >= 1 && recipe.level >= 1 &&
-              recipe.baseMpCost >= 0 && recipe.baseSuccessRate >= 0 && recipe.baseSuccessRate <= 100 &&
-              recipe.productCount >= 1 && !recipe.materials.empty() && recipe.materials.size() <= MaxMaterials &&
-              recipes.emplace(recipe.id, recipe).second,
-          L::N("Неверное описание рецепта."));
+  Demand(recipe.id >= 1 && recipe.recipeItemId >= 1 && recipe.productItemId >= 1 && recipe.level >= 1 &&
+             recipe.baseMpCost >= 0 && recipe.baseSuccessRate >= 0 && recipe.baseSuccessRate <= 100 &&
+             recipe.productCount >= 1 && !recipe.materials.empty() && recipe.materials.size() <= MaxMaterials &&
+             recipes.emplace(recipe.id, recipe).second,
+         L::N("Неверное описание рецепта."));
   std::unordered_set<int> seen;
   for (const RecipeMaterial& material : recipe.materials) {
-    Require(
+    Demand(
         material.itemId >= 1 && material.count >= 1 && material.count <= INT_MAX && seen.insert(material.itemId).second,
         L::N("Неверный состав рецепта."));
   }

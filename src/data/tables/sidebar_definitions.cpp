@@ -1,7 +1,7 @@
 #include "data/tables/sidebar_definitions.h"
 
-#include "content/demand.h"
 #include "data/languages/localized_resource.h"
+#include "runtime/demand.h"
 #include "runtime/log.h"
 
 namespace orvessa {

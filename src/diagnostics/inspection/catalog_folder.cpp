@@ -5,6 +5,7 @@
 #include "content/cache/delivered_file.h"
 #include "content/trust/sha256_digest.h"
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 #include "runtime/json.h"
 

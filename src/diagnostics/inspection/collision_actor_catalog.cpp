@@ -4,8 +4,8 @@
 #include <cmath>
 #include <unordered_set>
 
-#include "content/demand.h"
 #include "diagnostics/inspection/collision_streaming.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

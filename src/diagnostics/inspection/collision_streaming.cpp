@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "content/delivery/content_delivery_index.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -12,6 +12,7 @@
 #include "engine/render/canvas.h"
 #include "engine/resources.h"
 #include "models/materials/material_texture_loader.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 
 namespace orvessa {

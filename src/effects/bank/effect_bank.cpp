@@ -6,6 +6,7 @@
 #include "content/trust/sha256_digest.h"
 #include "content/trust/signed_json.h"
 #include "runtime/compression.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 #include "runtime/log.h"
 #include "runtime/text.h"

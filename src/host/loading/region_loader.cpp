@@ -1,6 +1,7 @@
 #include "host/loading/region_loader.h"
 
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "world/ground/world_surface_chunk.h"
 #include "world/streaming/world_streaming_window.h"

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/log.h"
 
 namespace orvessa {

@@ -2,11 +2,11 @@
 
 #include <deque>
 
-#include "content/demand.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/game_performance.h"
 #include "measure/perf_flags.h"
+#include "runtime/demand.h"
 #include "runtime/process_wide.h"
 #include "runtime/text.h"
 

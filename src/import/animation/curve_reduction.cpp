@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -5,6 +5,7 @@
 #include "content/delivery/content_job_index.h"
 #include "content/local/local_asset_reader.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -15,6 +15,7 @@
 #include "import/pacing/astc_image_read_queue.h"
 #include "measure/game_performance.h"
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 #include "settings/graphics/game_graphics_settings.h"
 
 namespace orvessa {

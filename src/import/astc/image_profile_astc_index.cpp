@@ -7,6 +7,7 @@
 #include "content/trust/sha256_digest.h"
 #include "import/astc/astc_chain_layout.h"
 #include "measure/perf_flags.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 
 namespace orvessa {

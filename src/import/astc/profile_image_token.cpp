@@ -1,7 +1,7 @@
 #include "import/astc/profile_image_token.h"
 
-#include "content/demand.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

@@ -1,6 +1,6 @@
 #include "import/geometry/geometry_json_scanner.h"
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

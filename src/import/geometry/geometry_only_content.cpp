@@ -4,6 +4,7 @@
 #include "content/trust/sha256_digest.h"
 #include "import/geometry/geometry_only_glb.h"
 #include "import/geometry/geometry_only_json.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

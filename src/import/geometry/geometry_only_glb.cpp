@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cfloat>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "engine/math.h"
 #include "import/geometry/geometry_only_json.h"
 #include "import/geometry/glb_header.h"
+#include "runtime/demand.h"
 #include "runtime/numbers.h"
 #include "runtime/text_numbers.h"
 

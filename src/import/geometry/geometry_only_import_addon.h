@@ -1,7 +1,7 @@
 #pragma once
 
-#include "content/demand.h"
 #include "engine/gltf/add_on.h"
+#include "runtime/demand.h"
 #include "settings/base.h"
 
 namespace orvessa {

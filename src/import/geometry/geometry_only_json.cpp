@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/demand.h"
 #include "content/trust/strict_json_reader.h"
 #include "import/geometry/geometry_json_scanner.h"
 #include "runtime/case_fold.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

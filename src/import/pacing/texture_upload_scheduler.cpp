@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
 #include "engine/render/texture_allocation.h"

@@ -5,6 +5,7 @@
 #include "import/geometry/geometry_only_json.h"
 #include "import/geometry/glb_header.h"
 #include "import/texture_bank/texture_bank_data.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -5,6 +5,7 @@
 #include "import/texture_bank/texture_bank_data.h"
 #include "import/texture_bank/texture_bank_lz4.h"
 #include "runtime/buffers.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 
 namespace orvessa {

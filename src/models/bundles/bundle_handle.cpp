@@ -9,6 +9,7 @@
 #include "import/pacing/texture_upload_scheduler.h"
 #include "models/materials/actor_lit_materials.h"
 #include "models/materials/legacy_actor_alpha.h"
+#include "runtime/demand.h"
 #include "settings/graphics/game_graphics_settings.h"
 
 namespace orvessa {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
-#include "content/demand.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 

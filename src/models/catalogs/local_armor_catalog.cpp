@@ -4,6 +4,7 @@
 
 #include "content/trust/sha256_digest.h"
 #include "content/trust/signed_json.h"
+#include "runtime/demand.h"
 #include "runtime/text_numbers.h"
 
 namespace orvessa {

@@ -2,6 +2,7 @@
 
 #include "content/trust/sha256_digest.h"
 #include "content/trust/signed_json.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

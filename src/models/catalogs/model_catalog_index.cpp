@@ -5,6 +5,7 @@
 
 #include "content/split.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

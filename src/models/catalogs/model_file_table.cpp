@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/delivery/content_job_index.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -5,6 +5,7 @@
 
 #include "content/profile_span.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/log.h"
 #include "runtime/process_wide.h"

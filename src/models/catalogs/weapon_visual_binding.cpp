@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
+#include "measure/base.h"
+#include "runtime/demand.h"
 #include "runtime/text_numbers.h"
 
 namespace orvessa {

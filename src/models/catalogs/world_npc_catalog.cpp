@@ -5,6 +5,7 @@
 
 #include "content/trust/sha256_digest.h"
 #include "content/trust/strict_json_reader.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
 

@@ -6,6 +6,7 @@
 #include "content/delivery/content_delivery_index.h"
 #include "content/trust/sha256_digest.h"
 #include "models/material_graphs/material_graph_reader.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

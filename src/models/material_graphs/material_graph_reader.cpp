@@ -5,9 +5,10 @@
 #include <cmath>
 #include <utility>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "content/trust/sha256_digest.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -10,6 +10,7 @@
 #include "import/astc/astc_chain_layout.h"
 #include "import/astc/etc2_texture_data.h"
 #include "models/material_graphs/material_graph_reader.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

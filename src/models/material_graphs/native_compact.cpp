@@ -1,6 +1,6 @@
 #include "models/material_graphs/native_compact.h"
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "models/material_graphs/native_compact.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -1,7 +1,7 @@
 #include "models/material_graphs/native_model_material.h"
 
-#include "content/demand.h"
 #include "models/material_graphs/material_graph_reader.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

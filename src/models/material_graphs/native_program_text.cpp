@@ -3,7 +3,8 @@
 #include <initializer_list>
 #include <optional>
 
-#include "content/demand.h"
+#include "measure/base.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

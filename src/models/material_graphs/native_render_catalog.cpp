@@ -6,6 +6,7 @@
 #include "content/trust/sha256_digest.h"
 #include "models/material_graphs/native_program_text.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

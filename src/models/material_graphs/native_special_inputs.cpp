@@ -8,6 +8,7 @@
 #include "models/material_graphs/material_graph_reader.h"
 #include "models/material_graphs/native_compact.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

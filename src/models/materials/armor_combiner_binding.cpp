@@ -4,9 +4,9 @@
 #include <cmath>
 #include <set>
 
-#include "content/demand.h"
 #include "models/materials/exact_property.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

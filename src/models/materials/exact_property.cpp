@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
+#include "measure/base.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <mutex>
 
-#include "content/demand.h"
+#include "content/byte_sizes.h"
 #include "engine/gltf/names.h"
 #include "engine/render/shader.h"
 #include "import/geometry/glb_header.h"
 #include "models/material_graphs/material_graph.h"
 #include "runtime/base64.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/process_wide.h"
 

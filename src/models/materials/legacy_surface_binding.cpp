@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
+#include "measure/base.h"
 #include "models/material_graphs/material_graph_reader.h"
 #include "models/materials/exact_property.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -10,6 +10,7 @@
 #include "engine/scene/scene_object.h"
 #include "models/materials/legacy_surface_binding.h"
 #include "models/materials/native_final_blend.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 
 namespace orvessa {

@@ -11,6 +11,7 @@
 #include "import/astc/etc2_texture_data.h"
 #include "import/pacing/texture_upload_scheduler.h"
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 #include "settings/graphics/game_graphics_settings.h"
 
 namespace orvessa {

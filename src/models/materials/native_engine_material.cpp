@@ -2,10 +2,10 @@
 
 #include <set>
 
-#include "content/demand.h"
 #include "engine/engine.h"
 #include "engine/resources.h"
 #include "models/material_graphs/native_program_text.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

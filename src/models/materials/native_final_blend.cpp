@@ -1,7 +1,8 @@
 #include "models/materials/native_final_blend.h"
 
-#include "content/demand.h"
+#include "measure/base.h"
 #include "models/materials/exact_property.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

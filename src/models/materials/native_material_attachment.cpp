@@ -1,7 +1,7 @@
 #include "models/materials/native_material_attachment.h"
 
-#include "content/demand.h"
 #include "models/materials/native_shader_inputs.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

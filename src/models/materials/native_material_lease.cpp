@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
 #include "models/materials/material_texture_loader.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -4,9 +4,9 @@
 #include <array>
 #include <cmath>
 
-#include "content/demand.h"
 #include "engine/render/shader_source.h"
 #include "models/material_graphs/native_program_text.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -1,9 +1,9 @@
 #include "models/materials/native_standalone_texture.h"
 
-#include "content/demand.h"
 #include "engine/engine.h"
 #include "engine/resources.h"
 #include "models/materials/native_engine_material.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 

@@ -1,5 +1,6 @@
 #include "models/previews/model_animation_bank.h"
 
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -5,6 +5,7 @@
 
 #include "content/local/local_asset_reader.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
 

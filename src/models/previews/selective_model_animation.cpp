@@ -4,6 +4,7 @@
 #include "engine/gltf/import.h"
 #include "import/geometry/runtime_shader_resources.h"
 #include "import/pacing/import_load_diagnostics.h"
+#include "runtime/demand.h"
 
 namespace orvessa {
 namespace {

@@ -70,7 +70,7 @@ bool GameVisit::AcceptsTunnel(const GuardOpening& opening) {
 SandboxStep GameVisit::StepOf(ByteSpan request) const {
   const Route* route = RouteOf(request);
   // A request for the world may still arrive when the player is back in the lobby.
-  Require(route || account, "Game request out of turn");
+  Demand(route || account, "Game request out of turn");
   return route ? route->step : SandboxStep::Other;
 }
 

@@ -76,7 +76,7 @@ void LoginVisit::Greet(ByteSpan packet) {
 }
 
 void LoginVisit::CheckSession(WireReader& request) {
-  Require(request.D() == sessionId, "Foreign session id");
+  Demand(request.D() == sessionId, "Foreign session id");
   checked = true;
   out->Send(packets::SessionChecked(sessionId));
 }
@@ -119,7 +119,7 @@ void LoginVisit::AllowPlay(WireReader& request) {
 }
 
 void LoginVisit::RequireKeys(WireReader& request) const {
-  Require(packets::KeyPair{request.D(), request.D()} == keys, "Foreign login keys");
+  Demand(packets::KeyPair{request.D(), request.D()} == keys, "Foreign login keys");
 }
 
 void LoginVisit::SendTicket() {

@@ -138,7 +138,7 @@ bool CharacterSelection::Receive(ByteSpan packet, double receivedAt) {
 
 void CharacterSelection::ReceiveWhileEntering(ByteSpan packet, double receivedAt) {
   if (confirmed) {
-    Require(packet[0] != LobbyOpcode::CharacterSelected, "Repeated character selection confirmation");
+    Demand(packet[0] != LobbyOpcode::CharacterSelected, "Repeated character selection confirmation");
     return BufferSelection(packet, receivedAt);
   }
   switch (packet[0]) {
@@ -174,8 +174,8 @@ void CharacterSelection::ReceivePrompt(ByteSpan packet) {
 }
 
 void CharacterSelection::BufferSelection(ByteSpan packet, double receivedAt) {
-  Require(backlog.events.size() < SelectionPacketLimit && backlog.bytes + packet.size() <= SelectionByteLimit,
-          "Character selection update limit");
+  Demand(backlog.events.size() < SelectionPacketLimit && backlog.bytes + packet.size() <= SelectionByteLimit,
+         "Character selection update limit");
   backlog.bytes += packet.size();
   backlog.events.push_back(
       {.stage = SessionStage::InWorld, .packet = Bytes(packet.begin(), packet.end()), .receivedAt = receivedAt});
@@ -189,7 +189,7 @@ bool CharacterSelection::ReceiveWhileReturning(ByteSpan packet) {
     WireReader reader = BodyOf(packet);
     const int granted = reader.D();
     reader.End();
-    Require(granted == 0 || granted == 1, "Invalid restart response");
+    Demand(granted == 0 || granted == 1, "Invalid restart response");
     if (granted == 1) return true;  // the character list follows
   } else {
     return false;

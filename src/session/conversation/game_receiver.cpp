@@ -12,7 +12,7 @@ constexpr int NoOpcode = -1;
 void ThrowIfFarewell(ByteSpan packet) {
   if (packet[0] == GameAuthResult) Expect(packet, NoOpcode, Peer::GameServer);
   if (packet[0] == ServerClose) {
-    Require(packet.size() == 1, "Malformed ServerClose");
+    Demand(packet.size() == 1, "Malformed ServerClose");
     throw EndOfStreamError("Server closed game connection");
   }
 }

@@ -66,7 +66,7 @@ int ReadGameAuthCode(WireReader& reader) {
   const int result = reader.D();
   const int code = reader.D();
   reader.End();
-  Require(result == 0 && code >= 0 && code <= LastGameAuthCode, "Invalid game authentication failure");
+  Demand(result == 0 && code >= 0 && code <= LastGameAuthCode, "Invalid game authentication failure");
   return code;
 }
 
@@ -118,7 +118,7 @@ std::vector<GameServerEntry> ReadServerList(WireReader reader) {
   std::vector<GameServerEntry> servers(reader.C());
   reader.Skip(1);
   for (GameServerEntry& server : servers) server = ReadServer(reader);
-  Require(reader.H() == ServerListMarker, "ServerList trailer");
+  Demand(reader.H() == ServerListMarker, "ServerList trailer");
   for (std::size_t i = 0; i < servers.size(); ++i) {
     const int id = reader.C();
     const int characters = reader.C();

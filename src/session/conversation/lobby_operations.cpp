@@ -136,7 +136,7 @@ void LobbyOperations::Receive(ByteSpan packet) {
 }
 
 void LobbyOperations::RequirePending(CharacterOperation required, const char* violation) const {
-  Require(operation == required, violation);
+  Demand(operation == required, violation);
 }
 
 void LobbyOperations::CompleteLobby(std::string message) {

@@ -124,20 +124,20 @@ Task<Bytes> SignInConversation::ExchangeLoginKeys(Connection login, CancelToken 
   const Bytes init = LoginPacketCrypt::DecodeInit(co_await login->Receive(token));
   WireReader reader = Expect(init, Init, Peer::LoginServer);
   const int sessionId = reader.D();
-  Require(reader.D() == LoginRevision, "Unsupported login protocol");
+  Demand(reader.D() == LoginRevision, "Unsupported login protocol");
   Bytes modulus = reader.B(CredentialCipher::ModulusSize);
   reader.Skip(16);
   login->SetCrypt(std::make_shared<LoginPacketCrypt>(reader.View(LoginPacketCrypt::KeySize)));
 
   const Bytes reply = co_await Exchange(login, WireWriter().C(CheckSession).D(sessionId).Zeros(16).Bytes(), token);
-  Require(Expect(reply, SessionChecked, Peer::LoginServer).D() == sessionId, "GG session mismatch");
+  Demand(Expect(reply, SessionChecked, Peer::LoginServer).D() == sessionId, "GG session mismatch");
   co_return modulus;
 }
 
 Task<> SignInConversation::ExchangeGameKeys(Connection game, CancelToken token) {
   const Bytes reply = co_await Exchange(game, WireWriter().C(SendRevision).D(GameRevision).Bytes(), token);
   WireReader reader = Expect(reply, GameKey, Peer::GameServer);
-  Require(reader.C() == 1, "Game version rejected");
+  Demand(reader.C() == 1, "Game version rejected");
   const ByteSpan prefix = reader.View(GamePacketCrypt::PrefixSize);
   game->SetCrypt(std::make_shared<GamePacketCrypt>(prefix, reader.D() != 0));
 }

@@ -70,7 +70,7 @@ void EventDrain::ApplyEvent(GameSession& session, double now) {
   if (event.stage != SessionStage::Entering) {
     return ApplyWorldPacketGuarded(session, {event.packet, now, age});
   }
-  Require(PacketKey(event.packet) == LobbyOpcode::CharacterSelected, "Invalid character selection event");
+  Demand(PacketKey(event.packet) == LobbyOpcode::CharacterSelected, "Invalid character selection event");
   if (listener.prepareWorld) listener.prepareWorld(session, event.packet);
 }
 

@@ -15,9 +15,9 @@ AbilitySnapshot ReadSnapshot(WireReader& reader) {
   next.resetSp = reader.Q();
   next.totalPoints = reader.D();
   next.usedPoints = reader.D();
-  Require(next.result <= AbilitySnapshot::PresetChanged && next.preset <= 1 && next.resetSp >= 0 &&
-              next.totalPoints >= 0 && next.usedPoints >= 0,
-          "Invalid ability snapshot");
+  Demand(next.result <= AbilitySnapshot::PresetChanged && next.preset <= 1 && next.resetSp >= 0 &&
+             next.totalPoints >= 0 && next.usedPoints >= 0,
+         "Invalid ability snapshot");
   for (int left = reader.Count(AbilityStore::MaximumSkills); left > 0; --left) {
     const int index = AbilityTree::IndexOf(reader.D());
     const std::int32_t level = reader.D();
@@ -35,7 +35,7 @@ bool AbilityStore::Apply(ByteSpan packet) {
     WireReader reader = BodyOf(packet);
     snapshot = ReadSnapshot(reader);
   } else if (key == AbilityOpcode::Show || key == AbilityOpcode::Close) {
-    Require(BodyOf(packet).Remaining() == 0, "Ability window command has payload");
+    Demand(BodyOf(packet).Remaining() == 0, "Ability window command has payload");
     (key == AbilityOpcode::Show ? showRequested : closeRequested) = true;
   } else {
     return false;

@@ -29,7 +29,7 @@ bool AugmentStore::Augmented(const InventoryItem* item) {
 // ---- Packets
 
 bool AugmentStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid variation frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid variation frame");
   const auto read = [&](auto apply) {
     WireReader reader = BodyOf(packet);
     (this->*apply)(reader);
@@ -54,14 +54,14 @@ bool AugmentStore::Apply(ByteSpan packet) {
 void AugmentStore::ApplyMakeOpened(WireReader& reader) {
   constexpr int WholeFee = 100;
   const int event = reader.C(), first = reader.D(), second = reader.D();
-  Require(event == 0 && first == WholeFee && second == WholeFee, "Unsupported variation fee event");
+  Demand(event == 0 && first == WholeFee && second == WholeFee, "Unsupported variation fee event");
   reader.End();
   Open(AugmentMode::Make);
 }
 
 void AugmentStore::ApplyTargetAnswer(WireReader& reader) {
   const Thing named{ReadIdentity(reader), ReadIdentity(reader)};
-  Require(reader.D() == 1, "Invalid variation target acknowledgement");
+  Demand(reader.D() == 1, "Invalid variation target acknowledgement");
   reader.End();
   if (Operation() != Op::Target || named != expected) return;
   target = named;
@@ -73,7 +73,7 @@ void AugmentStore::ApplyTargetAnswer(WireReader& reader) {
 // Handles the answer about the chosen life stone, or a stone that the server suggests.
 void AugmentStore::ApplyRefiner(WireReader& reader) {
   const std::int32_t first = ReadIdentity(reader), second = ReadIdentity(reader);
-  Require(reader.C() == 1, "Invalid variation refiner acknowledgement");
+  Demand(reader.C() == 1, "Invalid variation refiner acknowledgement");
   reader.End();
   // Servers send the two ids of the stone in either order.
   const bool awaited = expected == Thing{first, second} || expected == Thing{second, first};
@@ -93,7 +93,7 @@ void AugmentStore::ApplyRemoveQuote(WireReader& reader) {
   const Thing named{ReadIdentity(reader), ReadIdentity(reader)};
   const AugmentOption option{reader.D() & OptionMask, reader.D() & OptionMask};
   const std::int64_t price = reader.Q();
-  Require(reader.D() == 1 && price >= 0, "Invalid variation cancellation quote");
+  Demand(reader.D() == 1 && price >= 0, "Invalid variation cancellation quote");
   reader.End();
   if (named != expected) return;
   target = named;
@@ -109,7 +109,7 @@ void AugmentStore::ApplyRolled(WireReader& reader) {
   const std::int64_t more = reader.Q(), most = reader.Q();
   const bool success = ReadFlag(reader.D());
   reader.End();
-  Require(reserved == 0 && more == 0 && most == 0, "Unsupported variation result");
+  Demand(reserved == 0 && more == 0 && most == 0, "Unsupported variation result");
   if (Operation() != Op::Roll) return;
   if (!success) return Refuse(Op::Roll, L::T("Сервер отклонил аугментацию."));
   candidate = closed ? std::nullopt : std::optional(rolled);

@@ -14,12 +14,12 @@ constexpr int TitleLimit = 128, LargestClan = 1500;
 
 std::string ReadName(WireReader& reader) {
   std::string name = reader.S(SocialTextLimit);
-  Require(!IsBlank(name), "Clan member name");
+  Demand(!IsBlank(name), "Clan member name");
   return name;
 }
 
 std::int32_t Ranked(std::int32_t rank, int lowest, const char* rule = "Clan rank") {
-  Require(Between(rank, lowest, ClanManagementStore::Ranks), rule);
+  Demand(Between(rank, lowest, ClanManagementStore::Ranks), rule);
   return rank;
 }
 
@@ -81,8 +81,8 @@ const ClanMember* ClanManagementStore::FindMember(std::string_view name) const {
     if (unit->id != authority->clanId) continue;
     for (const ClanMember& each : *unit->members) {
       if (!EqualsNoCase(each.name, name)) continue;
-      orvessa::Require(!found || found->objectId < 1 || each.objectId < 1 || found->objectId == each.objectId,
-                       "Ambiguous clan member identity");
+      Demand(!found || found->objectId < 1 || each.objectId < 1 || found->objectId == each.objectId,
+             "Ambiguous clan member identity");
       found = &each;
     }
   }
@@ -128,7 +128,7 @@ bool ClanManagementStore::ExpectsOf(ClanQueryKind kind, std::string_view name) c
 }
 
 bool ClanManagementStore::Apply(ByteSpan packet) {
-  orvessa::Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Clan management frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Clan management frame");
   const auto apply = [&](void (ClanManagementStore::*read)(WireReader&)) {
     WireReader reader = BodyOf(packet);
     (this->*read)(reader);
@@ -150,7 +150,7 @@ void ClanManagementStore::ApplyMember(WireReader& reader) {
   next.sponsor = reader.S(SocialTextLimit);
   reader.End();
   Ranked(next.rank, 0);
-  orvessa::Require(IsUnit(next.unit), "Clan member unit");
+  Demand(IsUnit(next.unit), "Clan member unit");
   if (!ExpectsOf(ClanQueryKind::Member, next.name)) return;
   member = std::move(next);
   memberRoster = social->ClanUnits();
@@ -169,11 +169,11 @@ void ClanManagementStore::ApplyMemberPower(WireReader& reader) {
 
 void ClanManagementStore::ApplyGradeCounts(WireReader& reader) {
   const int rows = reader.Count(Ranks);
-  orvessa::Require(rows == Ranks && reader.Remaining() == rows * 8, "Clan grade count");
+  Demand(rows == Ranks && reader.Remaining() == rows * 8, "Clan grade count");
   RankMap next;
   for (int i = 0; i < rows; ++i) {
     const std::int32_t rank = Ranked(reader.D(), 1, "Clan grade row"), members = reader.D();
-    orvessa::Require(Between(members, 0, LargestClan) && next.emplace(rank, members).second, "Clan grade row");
+    Demand(Between(members, 0, LargestClan) && next.emplace(rank, members).second, "Clan grade row");
   }
   if (!Expects(ClanQueryKind::Grades)) return;
   gradeCounts = std::move(next);
@@ -183,7 +183,7 @@ void ClanManagementStore::ApplyGradeCounts(WireReader& reader) {
 void ClanManagementStore::ApplyRankPrivileges(WireReader& reader) {
   const std::int32_t rank = Ranked(reader.D(), 1), action = reader.D(), privileges = reader.D();
   reader.End();
-  orvessa::Require(Between(action, 0, 1), "Clan rank query action");
+  Demand(Between(action, 0, 1), "Clan rank query action");
   if (action != 0 || !Expects(ClanQueryKind::RankPower) || pending->rank != rank) return;
   rankPrivileges[rank] = privileges;
   Answered();

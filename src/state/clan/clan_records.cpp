@@ -11,8 +11,8 @@ bool SocialFlag(std::int32_t value) { return CheckedFlag(value, "Invalid social 
 
 ClanMember ClanMember::Read(WireReader& reader) {
   ClanMember member{reader.S(SocialTextLimit), reader.D(), reader.D(), reader.D(), reader.D(), reader.D()};
-  Require(!IsBlank(member.name) && member.objectId >= 0 && Between(member.level, 0, MaximumLevel),
-          "Invalid clan member");
+  Demand(!IsBlank(member.name) && member.objectId >= 0 && Between(member.level, 0, MaximumLevel),
+         "Invalid clan member");
   return member;
 }
 
@@ -21,7 +21,7 @@ void ClanMember::ReadFlags(WireReader& reader) {
   online = SocialFlag(reader.C());
 }
 
-void ClanOverview::ReadReserved(WireReader& reader) { Require(reader.D() == 0, "Unsupported pledge reserved field"); }
+void ClanOverview::ReadReserved(WireReader& reader) { Demand(reader.D() == 0, "Unsupported pledge reserved field"); }
 
 ClanOverview ClanOverview::Read(WireReader& reader, std::int32_t id, std::int32_t serverId) {
   ClanOverview clan{.id = id, .serverId = serverId, .crestId = reader.D(), .level = reader.D(), .castleId = reader.D()};
@@ -37,15 +37,15 @@ ClanOverview ClanOverview::Read(WireReader& reader, std::int32_t id, std::int32_
   clan.allyCrestId = reader.D();
   clan.atWar = SocialFlag(reader.D());
   ReadReserved(reader);
-  Require(id >= 1 && Between(clan.level, 0, MaximumLevel) &&
-              std::min({serverId, clan.crestId, clan.castleId, clan.clanHallId, clan.allyId, clan.allyCrestId}) >= 0,
-          "Invalid clan overview");
+  Demand(id >= 1 && Between(clan.level, 0, MaximumLevel) &&
+             std::min({serverId, clan.crestId, clan.castleId, clan.clanHallId, clan.allyId, clan.allyCrestId}) >= 0,
+         "Invalid clan overview");
   return clan;
 }
 
 PledgeInfo::PledgeInfo(std::int32_t serverId, std::int32_t id, std::string name, std::string allyName)
     : serverId(serverId), id(id), name(std::move(name)), allyName(std::move(allyName)) {
-  Require(serverId >= 0 && id >= 1 && !IsBlank(this->name), "Invalid pledge lookup identity");
+  Demand(serverId >= 0 && id >= 1 && !IsBlank(this->name), "Invalid pledge lookup identity");
 }
 
 Clan Clan::WithMembers(std::vector<ClanMember> next) const {

@@ -23,8 +23,8 @@ AllianceClan ReadClan(WireReader& reader) {
   clan.leader = ReadName(reader);
   clan.total = reader.D();
   clan.online = reader.D();
-  Require(!IsBlank(clan.name) && Between(clan.level, 0, MaximumLevel) && clan.total >= 0 && clan.online >= 0,
-          "Alliance clan row");
+  Demand(!IsBlank(clan.name) && Between(clan.level, 0, MaximumLevel) && clan.total >= 0 && clan.online >= 0,
+         "Alliance clan row");
   return clan;
 }
 
@@ -57,7 +57,7 @@ void ClanRelationsStore::ApplyAlliance(ByteSpan packet, std::int32_t clanId) {
   next.leaderName = ReadName(reader);
   for (int left = reader.Count(MaximumAllianceClans); left > 0; --left) next.clans.push_back(ReadClan(reader));
   reader.End();
-  Require(next.total >= 0 && next.online >= 0, "Alliance totals");
+  Demand(next.total >= 0 && next.online >= 0, "Alliance totals");
   std::ranges::sort(next.clans, OrderNoCase(), &AllianceClan::name);
   alliance = std::move(next);
   allianceKnown = true;
@@ -71,7 +71,7 @@ void ClanRelationsStore::ApplyInvitation(ByteSpan packet) {
   ReadName(reader);
   next.requestorName = ReadName(reader);
   reader.End();
-  Require(next.requestorId >= 1 && !IsBlank(next.requestorName), "Invalid alliance invitation");
+  Demand(next.requestorId >= 1 && !IsBlank(next.requestorName), "Invalid alliance invitation");
   invitation = std::make_shared<const AllyInvitation>(std::move(next));
   ++invitationRevision;
 }
@@ -79,13 +79,13 @@ void ClanRelationsStore::ApplyInvitation(ByteSpan packet) {
 void ClanRelationsStore::ApplyWars(ByteSpan packet, std::int32_t clanId) {
   WireReader reader = BodyOf(packet);
   const std::int32_t tab = reader.D();
-  Require(Between(tab, 0, 1), "Clan war list tab");
+  Demand(Between(tab, 0, 1), "Clan war list tab");
   std::vector<std::string> names;
   std::map<std::string, int, OrderNoCase> seen;
   for (int left = reader.Count(MaximumWars); left > 0; --left) {
     names.push_back(ReadName(reader));
     for (int i = 0; i < UnusedWarFields; ++i) reader.D();
-    Require(!IsBlank(names.back()) && seen.emplace(names.back(), 0).second, "Clan war row");
+    Demand(!IsBlank(names.back()) && seen.emplace(names.back(), 0).second, "Clan war row");
   }
   reader.End();
   if (std::exchange(warClanId, clanId) != clanId) DropWars();

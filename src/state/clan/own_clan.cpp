@@ -15,7 +15,7 @@ std::vector<ClanMember> ReadMembers(WireReader& reader) {
   for (int left = reader.Count(OwnClan::MaximumMembers); left > 0; --left) {
     ClanMember& member = members.emplace_back(ClanMember::Read(reader));
     member.ReadFlags(reader);
-    Require(names.insert(member.name).second, "Repeated clan member");
+    Demand(names.insert(member.name).second, "Repeated clan member");
   }
   return members;
 }
@@ -40,7 +40,7 @@ void OwnClan::ApplyRoster(WireReader& reader) {
             .type = reader.D(),
             .name = reader.S(SocialTextLimit),
             .leader = reader.S(SocialTextLimit)};
-  Require(unit.id >= 1 && unit.serverId >= 0, "Invalid clan identity");
+  Demand(unit.id >= 1 && unit.serverId >= 0, "Invalid clan identity");
   const ClanOverview figures = ClanOverview::Read(reader, unit.id, unit.serverId);
   unit = unit.WithOverview(figures).WithMembers(ReadMembers(reader));
   reader.End();
@@ -53,7 +53,7 @@ void OwnClan::ApplyRoster(WireReader& reader) {
   ClanUnitMap next = *units;
   next.RemoveIf([&](std::int32_t, const Snapshot<Clan>& other) { return isForeign(other); });
   const Snapshot<Clan> fresh = next.Set(unit.type, Shared(unit));
-  Require(next.size() <= MaximumUnits, "Clan unit count exceeds limit");
+  Demand(next.size() <= MaximumUnits, "Clan unit count exceeds limit");
 
   clanId = unit.id;
   membershipKnown = true;
@@ -115,7 +115,7 @@ void OwnClan::UpdateMembers(std::string_view name, const ClanMember* replacement
     } else {
       members.erase(found);
     }
-    Require(members.size() <= MaximumMembers, "Clan member count exceeds limit");
+    Demand(members.size() <= MaximumMembers, "Clan member count exceeds limit");
     next.Set(unitType, Shared(unit->WithMembers(std::move(members))));
   }
   Publish(std::move(next));

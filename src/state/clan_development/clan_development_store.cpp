@@ -34,7 +34,7 @@ ClanShopProduct ReadProduct(WireReader& reader) {
   product.fame = reader.D();
   product.level = reader.C();
   reader.Skip(ReservedProductBytes);
-  Require(product.ostra >= 0 && product.fame >= 0, "Invalid clan shop price");
+  Demand(product.ostra >= 0 && product.fame >= 0, "Invalid clan shop price");
   return product;
 }
 

@@ -108,7 +108,7 @@ bool ClanRecruitStore::Apply(ByteSpan packet) {
 void ClanRecruitStore::ApplyBoard(WireReader& reader) {
   Board next{.page = reader.D(), .pageCount = reader.D()};
   next.clans.resize(reader.Count(MaximumBoardRows));
-  Require(next.page >= 1 && next.pageCount >= 0, "Invalid recruitment page");
+  Demand(next.page >= 1 && next.pageCount >= 0, "Invalid recruitment page");
   for (ClanRecruitEntry& clan : next.clans) {
     clan.clanId = reader.D();
     reader.D();

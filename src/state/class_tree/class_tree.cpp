@@ -14,7 +14,7 @@ constexpr std::string_view MarkerEnd = "-->", NoParent = "-1";
 
 std::int32_t Number(std::string_view text, std::int32_t maximum) {
   const auto value = ParseDigits<std::int32_t>(Trim(text));
-  Require(value && *value <= maximum, "Class tree value out of range");
+  Demand(value && *value <= maximum, "Class tree value out of range");
   return *value;
 }
 
@@ -22,7 +22,7 @@ std::int32_t ClassId(std::string_view text) { return Number(text, ClassTree::Max
 
 ClassTreeNode ReadNode(std::string_view text) {
   const std::size_t colon = text.find(':');
-  Require(colon != text.npos && colon > 0, "Invalid class tree node");
+  Demand(colon != text.npos && colon > 0, "Invalid class tree node");
   const std::string_view parent = text.substr(colon + 1);
   return {ClassId(text.substr(0, colon)), parent == NoParent ? -1 : ClassId(parent)};
 }
@@ -67,10 +67,10 @@ std::optional<ClassTreeOffer> ClassTree::Parse(std::string_view html) try {
                        .cost = std::string(Trim(fields[Cost]))};
   for (const std::string_view entry : Entries(fields[Available])) offer.available.push_back(ClassId(entry));
   const std::vector<std::string_view> nodes = Entries(fields[Nodes]);
-  Require(nodes.size() <= MaximumNodes, "Invalid class tree node");
+  Demand(nodes.size() <= MaximumNodes, "Invalid class tree node");
   for (const std::string_view entry : nodes) offer.nodes.push_back(ReadNode(entry));
-  Require(!offer.nodes.empty() && offer.nodes.front().id == offer.current,
-          "Class tree must start with the current class");
+  Demand(!offer.nodes.empty() && offer.nodes.front().id == offer.current,
+         "Class tree must start with the current class");
   return offer;
 } catch (const DataError&) {
   return std::nullopt;

@@ -105,7 +105,7 @@ void ActorCombatPresentation::Gauge(const CombatGauge& gauge, double received) {
 }
 
 void ActorCombatPresentation::SetAbnormalEffects(std::span<const std::uint16_t> effects) {
-  Require(effects.size() <= MaximumAbnormalEffects, "Invalid abnormal visual snapshot");
+  Demand(effects.size() <= MaximumAbnormalEffects, "Invalid abnormal visual snapshot");
   if (!ReplaceIfDifferent(abnormalEffects, effects)) return;
   ++abnormalRevision;
   stealth = std::find(effects.begin(), effects.end(), StealthEffect) != effects.end();

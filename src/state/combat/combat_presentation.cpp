@@ -41,7 +41,7 @@ void ObserveStance(WorldState& world, ByteSpan packet) {
   WireReader reader = BodyOf(packet);
   const std::int32_t id = reader.D();
   reader.End();
-  Require(id >= 1, "Invalid attack stance actor");
+  Demand(id >= 1, "Invalid attack stance actor");
   WorldEntity* actor = Living(world, id);
   if (!actor) return;
   const bool active = packet[0] == CombatOpcode::AttackStanceOn;
@@ -54,13 +54,12 @@ void ObserveStance(WorldState& world, ByteSpan packet) {
 AbnormalVisualEffects AbnormalVisualEffects::Read(ByteSpan packet) {
   constexpr int Maximum = ActorCombatPresentation::MaximumAbnormalEffects;
   const bool extended = PacketKey(packet) == CombatOpcode::AbnormalVisualsExtended;
-  RequireSupported(extended || PacketKey(packet) == CombatOpcode::AbnormalVisuals,
-                   "Unsupported abnormal visual packet");
+  DemandSupported(extended || PacketKey(packet) == CombatOpcode::AbnormalVisuals, "Unsupported abnormal visual packet");
   WireReader reader = BodyOf(packet);
   const std::int32_t id = reader.D(), transformation = reader.D();
-  RequireSupported(id >= 1 && transformation == 0, "Unsupported abnormal actor/transformation");
+  DemandSupported(id >= 1 && transformation == 0, "Unsupported abnormal actor/transformation");
   const int count = extended ? reader.Count(Maximum) : reader.H();
-  Require(count <= Maximum && reader.Remaining() == 2 * count, "Abnormal visual count/length mismatch");
+  Demand(count <= Maximum && reader.Remaining() == 2 * count, "Abnormal visual count/length mismatch");
   return {id, ReadIdList(reader, count)};
 }
 

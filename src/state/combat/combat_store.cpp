@@ -8,7 +8,7 @@ namespace orvessa {
 
 namespace {
 
-void ReadReserved(WireReader& reader) { RequireSupported(reader.D() == 0, "Unsupported target component"); }
+void ReadReserved(WireReader& reader) { DemandSupported(reader.D() == 0, "Unsupported target component"); }
 
 void ReadPositionToEnd(WireReader& reader) {
   reader.Skip(WorldPosition::WireSize);
@@ -19,7 +19,7 @@ void ReadPositionToEnd(WireReader& reader) {
 }  // namespace
 
 bool SkillEvents::Apply(ByteSpan packet) {
-  Require(!packet.empty(), "Empty skill event");
+  Demand(!packet.empty(), "Empty skill event");
   WireReader reader(packet);
   switch (reader.C()) {
     case CombatOpcode::SkillUse:
@@ -69,24 +69,24 @@ void ConfirmedTarget::ApplyFailure(WireReader& reader) {
 void ConfirmedTarget::ApplySelection(WireReader& reader) {
   const std::int32_t selector = reader.D(), id = reader.D();
   ReadPositionToEnd(reader);
-  Require(selector >= 1 && id >= 1, "Invalid target selection");
+  Demand(selector >= 1 && id >= 1, "Invalid target selection");
   if (selector == localPlayerId && id != objectId) Set(id, 0, false);
 }
 
 void ConfirmedTarget::ApplyRemoval(WireReader& reader) {
   const std::int32_t owner = reader.D();
   ReadPositionToEnd(reader);
-  Require(owner >= 1, "Invalid target owner");
+  Demand(owner >= 1, "Invalid target owner");
   if (owner == localPlayerId) Clear();
 }
 
 void ConfirmedTarget::ApplyConfirmation(WireReader& reader) {
-  RequireSupported(reader.D() == 1, "Unsupported target marker");
+  DemandSupported(reader.D() == 1, "Unsupported target marker");
   const std::int32_t id = reader.D(), newColor = reader.H();
   ReadReserved(reader);
   const int deadFlag = reader.C();
   reader.End();
-  Require(id >= 1 && deadFlag <= 1, "Invalid target");
+  Demand(id >= 1 && deadFlag <= 1, "Invalid target");
   Set(id, newColor, deadFlag == 1);
 }
 
@@ -107,7 +107,7 @@ bool ConfirmedTarget::CanAttack(const WorldState& world) const {
 }
 
 bool CombatStore::Apply(ByteSpan packet) {
-  Require(!packet.empty(), "Empty combat packet");
+  Demand(!packet.empty(), "Empty combat packet");
   if (packet[0] != CombatOpcode::Attack) return skills.Apply(packet) || target.Apply(packet);
   WireReader reader = BodyOf(packet);
   lastAttack = ServerAttack::Read(reader);

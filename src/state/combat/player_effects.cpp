@@ -27,10 +27,10 @@ PlayerEffect ReadSkill(WireReader& reader, double receivedAt) {
 std::int32_t ReadDuration(WireReader& reader) {
   const int code = reader.H();
   if (code == PlayerEffect::UnlimitedCode) return PlayerEffect::Unlimited;
-  Require(code <= PlayerEffect::ExtendedCode, "Invalid effect duration");
+  Demand(code <= PlayerEffect::ExtendedCode, "Invalid effect duration");
   if (code != PlayerEffect::ExtendedCode) return code;
   const std::int32_t seconds = reader.D();
-  Require(seconds >= PlayerEffect::ExtendedCode, "Invalid extended effect duration");
+  Demand(seconds >= PlayerEffect::ExtendedCode, "Invalid extended effect duration");
   return seconds;
 }
 
@@ -44,7 +44,7 @@ EffectList ReadEffectsToEnd(WireReader& reader, int count, double receivedAt) {
     effect = ReadSkill(reader, receivedAt);
     effect.abnormalType = reader.D();
     effect.durationSeconds = ReadDuration(reader);
-    Require(effect.skillId > 0, "Invalid effect skill");
+    Demand(effect.skillId > 0, "Invalid effect skill");
   }
   reader.End();
   return effects;
@@ -83,7 +83,7 @@ bool PlayerEffectsStore::ApplyAt(ByteSpan packet, double now, double ageSeconds)
 void PlayerEffectsStore::ApplyList(ByteSpan packet, double receivedAt) {
   WireReader reader = BodyOf(packet);
   const int count = reader.H();
-  Require(packet.size() <= MaximumPacketSize && HoldsEffects(reader, count), "Invalid player effect count");
+  Demand(packet.size() <= MaximumPacketSize && HoldsEffects(reader, count), "Invalid player effect count");
   EffectList next = ReadEffectsToEnd(reader, count, receivedAt);
   if (SameEffects(next, listed)) return;
   listed = std::move(next);
@@ -118,7 +118,7 @@ bool PartyEffectsStore::ApplyAt(ByteSpan packet, double now, double ageSeconds) 
   if (PacketKey(packet) != CombatOpcode::PartyEffects) return false;
   WireReader reader = BodyOf(packet);
   const std::int32_t kind = reader.D(), id = reader.D(), count = reader.D();
-  Require(Between(kind, 0, LastMemberKind) && id >= 1 && HoldsEffects(reader, count), "Invalid party effect list");
+  Demand(Between(kind, 0, LastMemberKind) && id >= 1 && HoldsEffects(reader, count), "Invalid party effect list");
   EffectList next = ReadEffectsToEnd(reader, count, Arrival(now, ageSeconds));
   if (members.size() >= MaximumMembers && !members.contains(id)) members.clear();
   Member& member = members[id];

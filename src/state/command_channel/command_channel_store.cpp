@@ -69,7 +69,7 @@ void CommandChannelStore::ApplyInfo(WireReader& reader) {
   std::vector<CommandChannelParty> next(reader.Count(MaximumParties));
   for (CommandChannelParty& party : next) party = {reader.S(NameLimit), reader.D(), reader.D()};
   reader.End();
-  Require(players >= 0, "Invalid command channel size");
+  Demand(players >= 0, "Invalid command channel size");
   parties = std::move(next);
   std::erase_if(members, [this](const auto& entry) { return Find(entry.first) == parties.end(); });
   leaderName = std::move(leader);
@@ -94,7 +94,7 @@ void CommandChannelStore::ApplyUpdate(WireReader& reader) {
   const bool present = reader.D() != 0;
   reader.End();
   const auto known = Find(next.leaderId);
-  Require(!present || known != parties.end() || std::ssize(parties) < MaximumParties, "Too many parties in a channel");
+  Demand(!present || known != parties.end() || std::ssize(parties) < MaximumParties, "Too many parties in a channel");
   std::int64_t count = memberCount;
   if (known != parties.end()) count -= known->memberCount;
   if (present) count += next.memberCount;

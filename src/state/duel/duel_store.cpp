@@ -26,7 +26,7 @@ bool DuelStore::Apply(ByteSpan packet) {
     case DuelOpcode::AskStart: {
       std::string name = reader.S(NameLimit);
       const bool party = ReadLastFlag(reader);
-      Require(!IsBlank(name), "Empty duel requester");
+      Demand(!IsBlank(name), "Empty duel requester");
       requester = std::move(name);
       requestParty = party;
       ++requestGeneration;
@@ -59,12 +59,12 @@ void DuelStore::ApplyOpponent(WireReader& reader) {
   DuelOpponent next{reader.S(NameLimit), reader.D(), reader.D(), reader.D(), reader.D(),
                     reader.D(),          reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
-  Require(!IsBlank(next.name) && next.objectId >= 1 && std::min({next.level, next.maxHp, next.maxMp, next.maxCp}) >= 0,
-          "Invalid duel opponent");
+  Demand(!IsBlank(next.name) && next.objectId >= 1 && std::min({next.level, next.maxHp, next.maxMp, next.maxCp}) >= 0,
+         "Invalid duel opponent");
   for (std::int32_t* points : {&next.hp, &next.mp, &next.cp}) *points = std::max(*points, 0);
   const auto known = std::ranges::find(opponents, next.objectId, &DuelOpponent::objectId);
   if (known == opponents.end()) {
-    Require(opponents.size() < MaximumOpponents, "Duel opponent count exceeds limit");
+    Demand(opponents.size() < MaximumOpponents, "Duel opponent count exceeds limit");
     opponents.push_back(std::move(next));
     ++revision;
   } else {

@@ -10,22 +10,22 @@ ItemEnchantResult ReadResult(WireReader& reader) {
   using Result = ItemEnchantResult;
   Result result{reader.D(), reader.D(), reader.Q()};
   const std::int32_t reserved = reader.D();
-  Require(reserved == 0 && reader.Q() == 0, "Unsupported item enchant reward fields");
+  Demand(reserved == 0 && reader.Q() == 0, "Unsupported item enchant reward fields");
   result.enchantLevel = reader.D();
   reader.End();
-  Require(result.itemId >= 0 && result.count >= 0 && result.enchantLevel >= 0, "Invalid item enchant result");
+  Demand(result.itemId >= 0 && result.count >= 0 && result.enchantLevel >= 0, "Invalid item enchant result");
   const bool hasItem = result.itemId != 0;
   switch (result.code) {
     case Result::Succeeded:
-    case Result::Kept: Require(hasItem && result.count == 1, "Invalid enchanted item result"); break;
+    case Result::Kept: Demand(hasItem && result.count == 1, "Invalid enchanted item result"); break;
     case Result::Crystallized:
-      Require(hasItem && result.count != 0 && result.enchantLevel == 0, "Invalid crystal result");
+      Demand(hasItem && result.count != 0 && result.enchantLevel == 0, "Invalid crystal result");
       break;
     case Result::CancelledByServer:
     case Result::Vanished:
-      Require(!hasItem && result.count == 0 && result.enchantLevel == 0, "Invalid empty item enchant result");
+      Demand(!hasItem && result.count == 0 && result.enchantLevel == 0, "Invalid empty item enchant result");
       break;
-    default: ThrowMalformed("Unsupported Main520 item enchant result");
+    default: throw DataError("Unsupported Main520 item enchant result");
   }
   return result;
 }
@@ -39,7 +39,7 @@ Bytes ItemEnchantRequests::Enchant(const ItemEnchantStore& store) {
 }
 
 bool ItemEnchantStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid item enchant frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid item enchant frame");
   const auto read = [&](auto apply) {
     WireReader reader = BodyOf(packet);
     (this->*apply)(reader);
@@ -86,7 +86,7 @@ void ItemEnchantStore::ApplyResult(WireReader& reader) {
 void ItemEnchantStore::ApplyTargetAnswer(WireReader& reader) {
   const std::int32_t objectId = reader.D();
   reader.End();
-  Require(objectId >= 0, "Invalid enchant target ACK");
+  Demand(objectId >= 0, "Invalid enchant target ACK");
   if (Pending() == Operation::Target && objectId == 0) {
     Fail(L::T("Сервер отклонил выбранный предмет. Используйте свиток заново."));
     return;
@@ -99,7 +99,7 @@ void ItemEnchantStore::ApplyTargetAnswer(WireReader& reader) {
 void ItemEnchantStore::ApplyScrollAnswer(WireReader& reader) {
   const std::int32_t objectId = reader.D();
   reader.End();
-  Require(objectId >= 0, "Invalid enchant scroll ACK");
+  Demand(objectId >= 0, "Invalid enchant scroll ACK");
   ++revision;
   if (Pending() != Operation::Scroll) return;
   operation.End();
@@ -115,7 +115,7 @@ void ItemEnchantStore::ApplyFailReward(WireReader& reader) {
   const int count = reader.Count(MaximumRewards);
   for (int i = 0; i < count; ++i) {
     const std::int32_t itemId = reader.D(), amount = reader.D();
-    Require(itemId >= 0 && amount >= 0, "Invalid enchant failure reward");
+    Demand(itemId >= 0 && amount >= 0, "Invalid enchant failure reward");
     if (i == 0) reward = {itemId, amount};
   }
   reader.End();
@@ -138,13 +138,13 @@ void ItemEnchantStore::ApplyChances(WireReader& reader) {
   std::map<std::int32_t, std::int32_t> told;
   for (int left = reader.Count(MaximumChances); left > 0; --left) {
     const std::int32_t objectId = ReadId(reader, "Invalid item enchant identity");
-    Require(Between(reader.D(), 0, WholeChance), Rule);
+    Demand(Between(reader.D(), 0, WholeChance), Rule);
     told[objectId] = reader.D();
-    Require(Between(told[objectId], 0, WholeChance), Rule);
-    for (int i = 0; i < UnusedFields; ++i) Require(reader.D() >= 0, Rule);
+    Demand(Between(told[objectId], 0, WholeChance), Rule);
+    for (int i = 0; i < UnusedFields; ++i) Demand(reader.D() >= 0, Rule);
   }
   reader.End();
-  Require(chances.size() <= MostSmallEntries, "More enchant chances than are ever kept");
+  Demand(chances.size() <= MostSmallEntries, "More enchant chances than are ever kept");
   if (const auto found = told.find(selectedObjectId);
       found != told.end() && Pending() == Operation::Target && !uncertain)
     chance = found->second;

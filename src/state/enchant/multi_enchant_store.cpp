@@ -9,7 +9,7 @@ std::vector<MultiEnchantItem> ReadItems(WireReader& reader) {
   std::vector<MultiEnchantItem> items;
   for (int left = reader.Count(MultiEnchantStore::MaximumRecords); left > 0; --left) {
     items.push_back({ReadId(reader, "Invalid mass enchant identity"), reader.D()});
-    Require(items.back().level >= 0, "Invalid mass enchant level");
+    Demand(items.back().level >= 0, "Invalid mass enchant level");
   }
   return items;
 }
@@ -31,7 +31,7 @@ MultiEnchantResult Decode(WireReader& reader) {
   if (result.failures.empty()) reader.D();
   for (int left = reader.Count(MultiEnchantStore::MaximumRecords); left > 0; --left) {
     result.rewards.push_back({reader.D(), reader.D()});
-    Require(result.rewards.back().itemId >= 0 && result.rewards.back().count >= 0, "Invalid mass enchant reward");
+    Demand(result.rewards.back().itemId >= 0 && result.rewards.back().count >= 0, "Invalid mass enchant reward");
   }
   EndUnlessMore(reader);
   // The server does not say which items were destroyed: with as many rewards as failures, it was all of them.

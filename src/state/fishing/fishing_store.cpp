@@ -13,13 +13,13 @@ using Motion = FishingMotion;
 
 int Field(WireReader& reader, int highest) {
   const int value = reader.C();
-  Require(value <= highest, "Invalid fishing field");
+  Demand(value <= highest, "Invalid fishing field");
   return value;
 }
 
 bool Flag(WireReader& reader) {
   const int value = reader.C();
-  Require(value <= 1, "Invalid fishing boolean");
+  Demand(value <= 1, "Invalid fishing boolean");
   return value;
 }
 
@@ -48,11 +48,11 @@ void ReadEnd(WireReader& reader, FishingActor& actor, double at) {
 void ReadFight(WireReader& reader, FishingActor& actor, bool update, double at) {
   actor.timeSeconds = reader.D();
   actor.fishHp = reader.D();
-  Require(actor.timeSeconds >= 0 && actor.fishHp >= 0, "Invalid fishing combat values");
+  Demand(actor.timeSeconds >= 0 && actor.fishHp >= 0, "Invalid fishing combat values");
   Field(reader, 1);
   Field(reader, 2);
   Begin(actor, std::array{Motion::Wait, Motion::Pump, Motion::Reel}[update ? Field(reader, 2) : 0], at);
-  if (update) Require(reader.D() >= 0, "Invalid fishing penalty");
+  if (update) Demand(reader.D() >= 0, "Invalid fishing penalty");
   Flag(reader);
 }
 
@@ -74,7 +74,7 @@ bool FishingStore::Apply(ByteSpan packet, std::int32_t playerId, double ageSecon
   if (key != Opcode::LineCast && key != Opcode::Ended && key != Opcode::FightBegins && key != Opcode::FightUpdate &&
       key != Opcode::LineState && key != Opcode::WaterCheck)
     return false;
-  Require(std::isfinite(ageSeconds) && ageSeconds >= 0, "Invalid fishing packet age");
+  Demand(std::isfinite(ageSeconds) && ageSeconds >= 0, "Invalid fishing packet age");
   const double at = Now() - ageSeconds;
   WireReader reader = BodyOf(packet);
   if (key == Opcode::WaterCheck) {

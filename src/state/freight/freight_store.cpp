@@ -13,7 +13,7 @@ constexpr int NameLength = 128, HeaderPart = 1, ItemsPart = 2;
 }  // namespace
 
 bool FreightStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid OV packet size");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid OV packet size");
   WireReader reader(packet);
   switch (reader.C()) {
     case FreightOpcode::Recipients: ApplyRecipients(reader); return true;
@@ -21,7 +21,7 @@ bool FreightStore::Apply(ByteSpan packet) {
     default: return false;
   }
   const int part = reader.C();
-  Require(part == HeaderPart || part == ItemsPart, "Invalid freight part");
+  Demand(part == HeaderPart || part == ItemsPart, "Invalid freight part");
   part == HeaderPart ? ApplyHeader(reader) : ApplyItems(reader);
   return true;
 }
@@ -31,8 +31,8 @@ void FreightStore::ApplyRecipients(WireReader& reader) {
   std::set<std::int32_t> seen;
   for (int left = reader.Count(MaximumRecipients); left > 0; --left) {
     const FreightRecipient recipient{reader.D(), reader.S(NameLength)};
-    Require(recipient.objectId >= 1 && !recipient.name.empty() && seen.insert(recipient.objectId).second,
-            "Invalid freight recipient");
+    Demand(recipient.objectId >= 1 && !recipient.name.empty() && seen.insert(recipient.objectId).second,
+           "Invalid freight recipient");
     next.push_back(recipient);
   }
   reader.End();
@@ -50,7 +50,7 @@ void FreightStore::ApplyHeader(WireReader& reader) {
   const std::int64_t money = reader.Q();
   const int total = reader.Count(MaximumItems);
   reader.End();
-  Require(recipient >= 1 && money >= 0, "Invalid freight header");
+  Demand(recipient >= 1 && money >= 0, "Invalid freight header");
   if (Operation() != FreightOperation::LoadItems || recipient != recipientId || !FindRecipient(recipient)) return;
   Clear();
   ostra = money;
@@ -59,19 +59,19 @@ void FreightStore::ApplyHeader(WireReader& reader) {
 
 void FreightStore::ApplyItems(WireReader& reader) {
   const int count = reader.Count(MaximumItems);
-  Require(reader.Count(MaximumItems) == count, "Unsupported freight item parts");
+  Demand(reader.Count(MaximumItems) == count, "Unsupported freight item parts");
   std::vector<InventoryItem> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     next.push_back(InventoryItem::Read(reader, /*product=*/false));
     const InventoryItem& item = next.back();
-    Require(item.count > 0 && reader.D() == item.objectId && seen.insert(item.objectId).second,
-            "Invalid freight item identity");
+    Demand(item.count > 0 && reader.D() == item.objectId && seen.insert(item.objectId).second,
+           "Invalid freight item identity");
   }
   reader.End();
   // This is the late answer to a list that is no longer awaited.
   if (Operation() != FreightOperation::LoadItems || pendingTotal == NoTotal) return;
-  Require(count == pendingTotal, "Freight item total changed");
+  Demand(count == pendingTotal, "Freight item total changed");
   available = std::move(next);
   pendingTotal = NoTotal;
   listReady = true;

@@ -80,11 +80,11 @@ void ContactsStore::Reset() {
 }
 
 FriendMessage FriendMessage::Decode(ByteSpan packet) {
-  Require(PacketKey(packet) == RelationOpcode::FriendMessage, "OVFriendSay opcode required");
+  Demand(PacketKey(packet) == RelationOpcode::FriendMessage, "OVFriendSay opcode required");
   WireReader reader = BodyOf(packet);
   FriendMessage message{reader.D(), reader.S(NameLimit), reader.S(NameLimit), reader.S(MessageLimit)};
   reader.End();
-  Require(message.failure >= 0 && !IsBlank(message.sender), "Invalid friend message");
+  Demand(message.failure >= 0 && !IsBlank(message.sender), "Invalid friend message");
   return message;
 }
 

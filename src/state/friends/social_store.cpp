@@ -31,7 +31,7 @@ Friend ReadFullFriend(WireReader& reader) {
   Friend entry = ReadFriendHead(reader);
   entry.level = reader.D();
   entry.classId = reader.D();
-  Require(reader.H() == 0, "Unsupported friend trailer");
+  Demand(reader.H() == 0, "Unsupported friend trailer");
   return entry;
 }
 
@@ -48,14 +48,14 @@ FriendMap Without(FriendMap friends, std::string_view name, std::int32_t id) {
 
 FriendMap With(FriendMap friends, const Friend& entry) {
   friends.Set(entry.id, entry);
-  Require(friends.size() <= SocialStore::MaximumFriends, "Friend count exceeds limit");
+  Demand(friends.size() <= SocialStore::MaximumFriends, "Friend count exceeds limit");
   return friends;
 }
 
 }  // namespace
 
 bool SocialStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid social frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid social frame");
   WireReader reader(packet);
   bool changed = true;
   switch (reader.C()) {
@@ -96,7 +96,7 @@ void SocialStore::ApplyFriendList(WireReader& reader, bool full) {
   FriendMap next;
   for (int left = reader.Count(MaximumFriends); left > 0; --left) {
     const Friend entry = full ? ReadFullFriend(reader) : ReadShortFriend(reader);
-    Require(IsValid(entry) && next.Add(entry.id, entry), "Invalid friend record");
+    Demand(IsValid(entry) && next.Add(entry.id, entry), "Invalid friend record");
   }
   reader.End();
   Publish(std::move(next));
@@ -107,7 +107,7 @@ void SocialStore::ApplyFriendAdded(WireReader& reader) {
   const Friend entry = ReadFullFriend(reader);
   reader.End();
   if (accepted) {
-    Require(IsValid(entry), "Invalid added friend");
+    Demand(IsValid(entry), "Invalid added friend");
     Publish(With(*friends, entry));
   }
   // The answer to the player's own invitation must not drop an invitation from somebody else.
@@ -142,14 +142,14 @@ void SocialStore::ApplyFriendDelta(WireReader& reader) {
   Friend entry = ReadFriendHead(reader);
   reader.End();
   const bool placed = entry.online ? entry.id != 0 && entry.worldId == entry.id : entry.worldId == 0;
-  Require((action == AddAction || action == RemoveAction) && entry.id >= 0 && !entry.name.empty() && placed,
-          "Invalid friend delta");
+  Demand((action == AddAction || action == RemoveAction) && entry.id >= 0 && !entry.name.empty() && placed,
+         "Invalid friend delta");
   if (action == RemoveAction) {
     Publish(Without(*friends, entry.name, entry.id));
   } else {
-    Require(entry.id != 0, "Invalid added friend identity");
+    Demand(entry.id != 0, "Invalid added friend identity");
     if (const Friend* known = friends->Find(entry.id)) {
-      Require(EqualsNoCase(known->name, entry.name), "Friend identity changed");
+      Demand(EqualsNoCase(known->name, entry.name), "Friend identity changed");
       entry.level = known->level;
       entry.classId = known->classId;
     }
@@ -161,18 +161,18 @@ void SocialStore::ApplyFriendDelta(WireReader& reader) {
 void SocialStore::ApplyFriendInvitation(WireReader& reader) {
   std::string name = reader.S(SocialTextLimit);
   reader.End();
-  Require(!IsBlank(name), "Empty friend inviter");
+  Demand(!IsBlank(name), "Empty friend inviter");
   friendInviter = std::move(name);
 }
 
 void SocialStore::ApplyQuests(WireReader& reader) {
   const int count = reader.H();
-  Require(count <= MaximumQuests, "Quest count exceeds frame budget");
+  Demand(count <= MaximumQuests, "Quest count exceeds frame budget");
   std::vector<Quest> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     const Quest& quest = next.emplace_back(Quest{reader.D(), reader.D()});
-    Require(quest.id >= 1 && seen.insert(quest.id).second, "Invalid quest record");
+    Demand(quest.id >= 1 && seen.insert(quest.id).second, "Invalid quest record");
   }
   const ByteSpan mask = reader.View(int(completedQuestMask.size()));
   reader.End();
@@ -182,10 +182,10 @@ void SocialStore::ApplyQuests(WireReader& reader) {
 
 void SocialStore::ApplyClanInvitation(WireReader& reader) {
   ClanInvitation invitation{reader.D(), reader.S(SocialTextLimit), reader.S(SocialTextLimit)};
-  Require(reader.D() == 0 && reader.S(SocialTextLimit).empty(), "Unsupported clan invitation trailer");
+  Demand(reader.D() == 0 && reader.S(SocialTextLimit).empty(), "Unsupported clan invitation trailer");
   reader.End();
-  Require(invitation.inviterId >= 1 && !IsBlank(invitation.inviterName) && !IsBlank(invitation.clanName),
-          "Invalid clan invitation");
+  Demand(invitation.inviterId >= 1 && !IsBlank(invitation.inviterName) && !IsBlank(invitation.clanName),
+         "Invalid clan invitation");
   clanInvitation.Offer(std::make_shared<const ClanInvitation>(std::move(invitation)));
 }
 

@@ -20,14 +20,14 @@ bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid henn
 
 HennaOffer ReadOffer(WireReader& reader, const char* rule) {
   const HennaOffer offer{reader.D(), reader.D(), reader.Q(), reader.Q(), ReadFlag(reader)};
-  Require(offer.symbolId >= 1 && offer.itemId >= 1 && offer.count >= 1 && offer.price >= 0, rule);
+  Demand(offer.symbolId >= 1 && offer.itemId >= 1 && offer.count >= 1 && offer.price >= 0, rule);
   return offer;
 }
 
 }  // namespace
 
 bool HennaStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid henna frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid henna frame");
   WireReader reader(packet);
   switch (reader.C()) {
     case HennaOpcode::DrawList: ApplyDrawList(reader); return true;
@@ -41,13 +41,13 @@ bool HennaStore::Apply(ByteSpan packet) {
 void HennaStore::ApplyDrawList(WireReader& reader) {
   const std::int64_t money = reader.Q();
   const int slots = reader.D(), count = reader.Count(MaximumOffers);
-  Require(money >= 0 && Between(slots, 0, SlotCount), "Invalid henna list");
+  Demand(money >= 0 && Between(slots, 0, SlotCount), "Invalid henna list");
   std::vector<HennaOffer> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     next.push_back(ReadOffer(reader, "Invalid permanent henna offer"));
-    Require(reader.D() == 0, "Invalid permanent henna offer");
-    Require(seen.insert(next.back().symbolId).second, "Duplicate henna offer");
+    Demand(reader.D() == 0, "Invalid permanent henna offer");
+    Demand(seen.insert(next.back().symbolId).second, "Duplicate henna offer");
   }
   reader.End();
   offers = std::move(next);
@@ -60,12 +60,12 @@ void HennaStore::ApplyDrawList(WireReader& reader) {
 
 void HennaStore::ApplyDetails(WireReader& reader, bool removal) {
   HennaDetails next{ReadOffer(reader, "Invalid henna details"), reader.Q(), removal};
-  Require(next.ostra >= 0, "Invalid henna details");
+  Demand(next.ostra >= 0, "Invalid henna details");
   for (const std::string_view name : StatNames) {
     next.stats.push_back({name, reader.D(), reader.H()});
-    Require(Between(next.stats.back().current, 0, HighestStat), "Invalid henna stat");
+    Demand(Between(next.stats.back().current, 0, HighestStat), "Invalid henna stat");
   }
-  Require(reader.D() == 0, "Unsupported timed henna");
+  Demand(reader.D() == 0, "Unsupported timed henna");
   reader.End();
 
   const bool awaited = Operation() == HennaOperation::Details && expected == Expected{next.offer.symbolId, removal};
@@ -88,12 +88,12 @@ void HennaStore::ApplyInstalled(WireReader& reader) {
   std::vector<HennaStat> totals;
   for (const std::string_view name : StatNames) totals.push_back({name, 0, std::int16_t(reader.H())});
   std::vector<InstalledHenna> symbols(reader.Count(SlotCount));
-  Require(reader.Count(SlotCount) == std::ssize(symbols), "Invalid installed henna count");
+  Demand(reader.Count(SlotCount) == std::ssize(symbols), "Invalid installed henna count");
   for (InstalledHenna& symbol : symbols) {
     symbol = {reader.D(), ReadFlag(reader)};
-    Require(symbol.symbolId >= 1, "Invalid installed henna");
+    Demand(symbol.symbolId >= 1, "Invalid installed henna");
   }
-  for (int i = 0; i < PremiumFields; ++i) Require(reader.D() == 0, "Unsupported premium henna");
+  for (int i = 0; i < PremiumFields; ++i) Demand(reader.D() == 0, "Unsupported premium henna");
   reader.End();
 
   installed = std::move(symbols);

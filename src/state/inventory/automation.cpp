@@ -49,7 +49,7 @@ bool AutomationStore::Apply(ByteSpan packet) {
   next.respectfulHunting = ReadBoolean(reader);
   next.macroIndex = reader.C();
   reader.End();
-  Require(next.IsValid(), "Invalid autoplay settings");
+  Demand(next.IsValid(), "Invalid autoplay settings");
   settings = next;
   hasSettings = true;
   ++revision;

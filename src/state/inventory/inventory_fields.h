@@ -9,6 +9,6 @@ namespace orvessa {
 inline constexpr const char* DuplicateRecordRule = "Duplicate record";
 
 inline bool CheckedBoolean(std::int32_t value) { return CheckedFlag(value, "Invalid boolean"); }
-inline void RequireZeroComponent(std::int32_t value) { RequireSupported(value == 0, "Unsupported packet component"); }
+inline void RequireZeroComponent(std::int32_t value) { DemandSupported(value == 0, "Unsupported packet component"); }
 
 }  // namespace orvessa

@@ -43,14 +43,14 @@ KnownSkill ReadSkill(WireReader& reader) {
   skill.reuseGroup = reader.D();
   skill.disabled = CheckedBoolean(reader.C());
   skill.enchantable = CheckedBoolean(reader.C());
-  Require(skill.id >= 1 && skill.level > 0, "Invalid skill");
+  Demand(skill.id >= 1 && skill.level > 0, "Invalid skill");
   return skill;
 }
 
 }  // namespace
 
 bool InventorySkillsStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid OV packet size");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid OV packet size");
   const int key = PacketKey(packet);
   if (key == WirePacket::ServerExtended) return false;  // too short for a sub-opcode
   WireReader reader = BodyOf(packet);
@@ -81,13 +81,12 @@ bool InventorySkillsStore::Apply(ByteSpan packet) {
 void InventorySkillsStore::ItemList(WireReader& reader) {
   const int phase = reader.C(), count = reader.Count(MaximumItems), total = reader.Count(MaximumItems);
   if (phase == AnnouncementPhase) {
-    Require(count == 0, "Invalid inventory start");
+    Demand(count == 0, "Invalid inventory start");
     ReadItemsToEnd(reader, 0);
     snapshotPending = true;
     return;
   }
-  RequireSupported(phase == ItemsPhase && count == total && HoldsItems(reader, count),
-                   "Unsupported inventory snapshot");
+  DemandSupported(phase == ItemsPhase && count == total && HoldsItems(reader, count), "Unsupported inventory snapshot");
   ItemMap next = ReadItemsToEnd(reader, count);
   // Quest items have a list of their own.
   for (const auto& [id, item] : *items) {
@@ -101,7 +100,7 @@ void InventorySkillsStore::InventoryUpdate(WireReader& reader) {
   RequireZeroComponent(reader.C());
   RequireZeroComponent(reader.D());
   const int count = reader.Count(MaximumItems);
-  Require(reader.Remaining() >= count * ItemChange::SmallestRecord, "Invalid inventory update length");
+  Demand(reader.Remaining() >= count * ItemChange::SmallestRecord, "Invalid inventory update length");
   ItemMap next = ReadChangedItems(reader, count, *items, "Invalid inventory change");
   reader.End();
   PublishItems(std::move(next), false);
@@ -109,14 +108,14 @@ void InventorySkillsStore::InventoryUpdate(WireReader& reader) {
 
 void InventorySkillsStore::QuestItemList(WireReader& reader) {
   const int phase = reader.C();
-  RequireSupported(phase == AnnouncementPhase || phase == ItemsPhase, "Unsupported quest inventory");
+  DemandSupported(phase == AnnouncementPhase || phase == ItemsPhase, "Unsupported quest inventory");
   if (phase == AnnouncementPhase) {
     RequireZeroComponent(reader.H());
   } else {
     reader.Count(MaximumItems);  // the total
   }
   const int count = reader.Count(MaximumItems);
-  Require(HoldsItems(reader, count), "Invalid quest inventory length");
+  Demand(HoldsItems(reader, count), "Invalid quest inventory length");
   const ItemMap listed = ReadItemsToEnd(reader, count);
   ItemMap next;
   for (const auto& [id, item] : *items) {
@@ -127,7 +126,7 @@ void InventorySkillsStore::QuestItemList(WireReader& reader) {
 }
 
 void InventorySkillsStore::PublishItems(ItemMap next, bool countAsNewSet) {
-  Require(next.size() <= MaximumItems, "Inventory exceeds limit");
+  Demand(next.size() <= MaximumItems, "Inventory exceeds limit");
   if (countAsNewSet || !SameIds(next, *items)) ++itemSetRevision;
   items = Fresh(std::move(next));
   ++ownRevision;
@@ -138,14 +137,14 @@ void InventorySkillsStore::PublishItems(ItemMap next, bool countAsNewSet) {
 
 void InventorySkillsStore::EquipmentList(WireReader& reader) {
   const std::int32_t owner = reader.D(), count = reader.H();
-  RequireSupported(owner >= 1 && count == EquipmentSlots, "Unsupported equipment snapshot");
+  DemandSupported(owner >= 1 && count == EquipmentSlots, "Unsupported equipment snapshot");
   const ByteSpan mask = reader.View(sizeof AllEquipmentSlots);
-  RequireSupported(std::equal(mask.begin(), mask.end(), AllEquipmentSlots), "Unsupported equipment mask");
+  DemandSupported(std::equal(mask.begin(), mask.end(), AllEquipmentSlots), "Unsupported equipment mask");
   EquipmentMap next;
   for (int index = 0; index < EquipmentSlots; ++index) {
-    Require(reader.H() == EquipmentRecordSize, "Invalid equipment record length");
+    Demand(reader.H() == EquipmentRecordSize, "Invalid equipment record length");
     const EquippedSlot slot{index, reader.D(), reader.D(), reader.D(), reader.D(), reader.D(), reader.D()};
-    Require(slot.objectId >= 0 && slot.displayItemId >= 0 && slot.visualItemId >= 0, "Negative equipment identity");
+    Demand(slot.objectId >= 0 && slot.displayItemId >= 0 && slot.visualItemId >= 0, "Negative equipment identity");
     next.Set(index, slot);
   }
   reader.End();
@@ -158,7 +157,7 @@ void InventorySkillsStore::Currency(WireReader& reader) {
   const std::int64_t amount = reader.Q();
   const int slots = reader.H();
   reader.End();
-  Require(amount >= 0, "Invalid currency");
+  Demand(amount >= 0, "Invalid currency");
   ostra = amount;
   occupiedSlots = slots;
   ++ownRevision;
@@ -167,8 +166,7 @@ void InventorySkillsStore::Currency(WireReader& reader) {
 // Servers send this packet in several lengths.
 void InventorySkillsStore::Limits(WireReader& reader) {
   const std::int32_t inventory = reader.D(), warehouse = reader.Remaining() >= 4 ? reader.D() : 0;
-  Require(Between(inventory, 0, MaximumSlotLimit) && Between(warehouse, 0, MaximumSlotLimit),
-          "Invalid inventory limit");
+  Demand(Between(inventory, 0, MaximumSlotLimit) && Between(warehouse, 0, MaximumSlotLimit), "Invalid inventory limit");
   inventoryLimit = inventory;
   warehouseLimit = warehouse;
   dwarvenRecipeLimit = commonRecipeLimit = 0;
@@ -185,7 +183,7 @@ void InventorySkillsStore::AutoShot(WireReader& reader) {
   const bool enabled = CheckedBoolean(reader.D());
   const std::int32_t group = reader.D();
   reader.End();
-  Require(itemId >= 0 && Between(group, 0, LastShotGroup), "Invalid automatic shot");
+  Demand(itemId >= 0 && Between(group, 0, LastShotGroup), "Invalid automatic shot");
   // Item 0 stands for the whole group.
   std::erase_if(automaticShots,
                 [&](const AutomaticShot& shot) { return itemId == 0 ? shot.group == group : shot.itemId == itemId; });
@@ -195,11 +193,11 @@ void InventorySkillsStore::AutoShot(WireReader& reader) {
 
 void InventorySkillsStore::SkillList(WireReader& reader) {
   const int count = reader.Count(MaximumSkills);
-  Require(reader.Remaining() == count * SkillRecordSize + 4, "Invalid skill list length");
+  Demand(reader.Remaining() == count * SkillRecordSize + 4, "Invalid skill list length");
   SkillMap next;
   for (int i = 0; i < count; ++i) {
     const KnownSkill skill = ReadSkill(reader);
-    Require(!next.Contains(skill.id), DuplicateRecordRule);
+    Demand(!next.Contains(skill.id), DuplicateRecordRule);
     next.Set(skill.id, skill);
   }
   const std::int32_t lastLearned = reader.D();
@@ -213,12 +211,12 @@ void InventorySkillsStore::SkillList(WireReader& reader) {
 
 void InventorySkillsStore::SkillCoolTime(WireReader& reader) {
   const int count = reader.Count(MaximumCooldowns);
-  Require(reader.Remaining() == count * CooldownRecordSize, "Invalid skill cooldown length");
+  Demand(reader.Remaining() == count * CooldownRecordSize, "Invalid skill cooldown length");
   std::vector<SkillCooldown> next(count);
   for (SkillCooldown& cooldown : next) {
     cooldown = {reader.D(), reader.D(), reader.D(), reader.D()};
-    Require(cooldown.level >= 1 && cooldown.reuseSeconds >= 0 && cooldown.remainingSeconds >= 1,
-            "Invalid skill cooldown");
+    Demand(cooldown.level >= 1 && cooldown.reuseSeconds >= 0 && cooldown.remainingSeconds >= 1,
+           "Invalid skill cooldown");
   }
   cooldowns = Fresh(std::move(next));
   ++cooldownRevision;
@@ -228,8 +226,7 @@ void InventorySkillsStore::SkillCoolTime(WireReader& reader) {
 void InventorySkillsStore::ItemReuse(WireReader& reader) {
   const ItemCooldown cooldown{reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
-  Require(cooldown.itemId >= 1 && cooldown.remainingSeconds >= 0 && cooldown.totalSeconds >= 0,
-          "Invalid item cooldown");
+  Demand(cooldown.itemId >= 1 && cooldown.remainingSeconds >= 0 && cooldown.totalSeconds >= 0, "Invalid item cooldown");
   lastItemCooldown = cooldown;
   ++itemCooldownRevision;
   ++cooldownRevision;
@@ -241,11 +238,11 @@ void InventorySkillsStore::BasicActionList(WireReader& reader) {
   std::vector<std::int32_t> ids;
   for (int left = reader.Count(MaximumBasicActions); left > 0; --left) {
     ids.push_back(reader.D());
-    Require(Between(ids.back(), 0, ActionRequests::LastActionId), Rule);
+    Demand(Between(ids.back(), 0, ActionRequests::LastActionId), Rule);
   }
   std::vector<std::int32_t> sorted = ids;
   std::sort(sorted.begin(), sorted.end());
-  Require(std::adjacent_find(sorted.begin(), sorted.end()) == sorted.end(), Rule);
+  Demand(std::adjacent_find(sorted.begin(), sorted.end()) == sorted.end(), Rule);
   reader.End();
   basicActions = Fresh(std::move(ids));
   sortedBasicActions = std::move(sorted);

@@ -15,8 +15,8 @@ Snapshot<GameMacro> ReadBody(WireReader& reader) {
   macro.acronym = reader.S(1024);
   macro.icon = reader.D();
   const int count = reader.C();
-  Require(macro.id >= 1 && !macro.name.empty() && macro.icon >= 0 && count <= GameMacro::MaximumCommands,
-          "Invalid Main520 macro body");
+  Demand(macro.id >= 1 && !macro.name.empty() && macro.icon >= 0 && count <= GameMacro::MaximumCommands,
+         "Invalid Main520 macro body");
   int textLength = 0;
   for (int entry = 1; entry <= count; ++entry) {
     MacroCommand& line = macro.commands.emplace_back();
@@ -26,7 +26,7 @@ Snapshot<GameMacro> ReadBody(WireReader& reader) {
     line.data2 = reader.C();
     line.text = reader.S(GameMacro::MaximumTextLength);
     textLength += Length16(line.text);
-    Require(line.entry == entry && textLength <= GameMacro::MaximumTextLength, "Invalid Main520 macro commands");
+    Demand(line.entry == entry && textLength <= GameMacro::MaximumTextLength, "Invalid Main520 macro commands");
   }
   return std::make_shared<const GameMacro>(std::move(macro));
 }
@@ -35,24 +35,24 @@ Snapshot<GameMacro> ReadBody(WireReader& reader) {
 
 void MacroList::Apply(WireReader& reader) {
   const std::int32_t type = reader.C(), id = reader.D(), count = reader.C(), hasBody = reader.C();
-  Require(type <= Modified && id >= 0 && count <= GameMacro::MaximumMacros && hasBody <= 1,
-          "Invalid Main520 macro header");
+  Demand(type <= Modified && id >= 0 && count <= GameMacro::MaximumMacros && hasBody <= 1,
+         "Invalid Main520 macro header");
   const Snapshot<GameMacro> body = type != Deleted && hasBody ? ReadBody(reader) : nullptr;
   reader.End();
 
   if (type == Deleted) {
-    Require(id >= 1 && count == 0 && hasBody, "Invalid macro deletion");
+    Demand(id >= 1 && count == 0 && hasBody, "Invalid macro deletion");
     MacroMap next = *macros;
     next.Remove(id);
     Publish(std::move(next));
   } else if (id != 0) {
-    Require(count == 1 && body && body->id == id, "Invalid macro confirmation");
+    Demand(count == 1 && body && body->id == id, "Invalid macro confirmation");
     MacroMap next = *macros;
     next.Set(id, body);
-    Require(next.size() <= GameMacro::MaximumMacros, "Too many macros");
+    Demand(next.size() <= GameMacro::MaximumMacros, "Too many macros");
     Publish(std::move(next));
   } else {
-    Require(type == Added && (body != nullptr) == (count > 0), "Invalid macro snapshot");
+    Demand(type == Added && (body != nullptr) == (count > 0), "Invalid macro snapshot");
     ContinueSnapshot(count, body);
   }
   lastModifiedId = id;
@@ -63,7 +63,7 @@ void MacroList::Apply(WireReader& reader) {
 void MacroList::ContinueSnapshot(int count, const Snapshot<GameMacro>& body) {
   if (count == 0) return Publish({});
   MacroMap next = pending && pendingCount == count ? *pending : MacroMap();
-  Require(!next.Contains(body->id), "Duplicate macro snapshot entry");
+  Demand(!next.Contains(body->id), "Duplicate macro snapshot entry");
   next.Set(body->id, body);
   if (static_cast<int>(next.size()) == count) return Publish(std::move(next));
   pending = std::make_shared<const MacroMap>(std::move(next));

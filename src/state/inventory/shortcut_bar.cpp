@@ -10,7 +10,7 @@ bool IsCell(std::int32_t index) { return Between(index, 0, KnownShortcut::CellCo
 
 KnownShortcut ReadHead(WireReader& reader, ShortcutKind firstKind, const char* rule) {
   KnownShortcut shortcut{.kind = static_cast<ShortcutKind>(reader.D()), .index = reader.D()};
-  Require(shortcut.kind >= firstKind && shortcut.kind <= ShortcutKind::Bookmark && IsCell(shortcut.index), rule);
+  Demand(shortcut.kind >= firstKind && shortcut.kind <= ShortcutKind::Bookmark && IsCell(shortcut.index), rule);
   shortcut.autoUse = CheckedBoolean(reader.C());
   shortcut.id = reader.D();
   return shortcut;
@@ -35,7 +35,7 @@ void ReadItem(WireReader& reader, KnownShortcut& shortcut) {
 }
 
 // Skips the field that names the owner: the character or its companion.
-void ReadOwner(WireReader& reader) { Require(Between(reader.D(), 1, 2), "Invalid shortcut owner"); }
+void ReadOwner(WireReader& reader) { Demand(Between(reader.D(), 1, 2), "Invalid shortcut owner"); }
 
 }  // namespace
 
@@ -49,7 +49,7 @@ void ShortcutBar::ApplyList(WireReader& reader) {
       if (shortcut.kind == ShortcutKind::Skill) ReadSkill(reader, shortcut);
       shortcut.enabled = CheckedBoolean(reader.D());
     }
-    Require(!next.Contains(shortcut.index), DuplicateRecordRule);
+    Demand(!next.Contains(shortcut.index), DuplicateRecordRule);
     next.Set(shortcut.index, shortcut);
   }
   reader.End();
@@ -58,14 +58,14 @@ void ShortcutBar::ApplyList(WireReader& reader) {
 
 void ShortcutBar::ApplyRegistration(WireReader& reader) {
   KnownShortcut shortcut = ReadHead(reader, ShortcutKind::Item, "Invalid shortcut registration");
-  Require(shortcut.id >= (shortcut.kind == ShortcutKind::Action ? 0 : 1), "Invalid shortcut identity");
+  Demand(shortcut.id >= (shortcut.kind == ShortcutKind::Action ? 0 : 1), "Invalid shortcut identity");
   if (shortcut.kind == ShortcutKind::Item) {
     ReadItem(reader, shortcut);
   } else if (shortcut.kind == ShortcutKind::Skill) {
     ReadSkill(reader, shortcut);
     ReadOwner(reader);
     shortcut.enabled = !CheckedBoolean(reader.D());  // unlike the list, this packet says "disabled"
-    Require(reader.D() >= 0, "Invalid shortcut delay");
+    Demand(reader.D() >= 0, "Invalid shortcut delay");
   } else {
     ReadOwner(reader);
     shortcut.enabled = true;
@@ -78,7 +78,7 @@ void ShortcutBar::ApplyDeletion(WireReader& reader) {
   const std::int32_t index = reader.D();
   RequireZeroComponent(reader.D());
   reader.End();
-  Require(IsCell(index), "Invalid shortcut deletion");
+  Demand(IsCell(index), "Invalid shortcut deletion");
   Remove(index);
 }
 
@@ -86,7 +86,7 @@ void ShortcutBar::ApplyAutoUse(WireReader& reader) {
   const int index = reader.H();
   const bool active = CheckedBoolean(reader.C());
   reader.End();
-  Require(IsCell(index), "Invalid auto-use shortcut index");
+  Demand(IsCell(index), "Invalid auto-use shortcut index");
   const KnownShortcut* present = cells->Find(index);
   if (!present) return;
   KnownShortcut shortcut = *present;

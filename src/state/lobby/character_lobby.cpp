@@ -50,13 +50,13 @@ std::vector<CharacterTemplate> ReadTemplates(WireReader& reader) {
   for (CharacterTemplate& entry : templates) {
     entry.race = reader.D();
     entry.classId = reader.D();
-    Require(entry.race >= 0 && entry.classId >= 0 && classIds.insert(entry.classId).second,
-            "Character template identity");
+    Demand(entry.race >= 0 && entry.classId >= 0 && classIds.insert(entry.classId).second,
+           "Character template identity");
     for (int i = 0; i < CharacterTemplate::StatCount; ++i) {
       const int maximum = entry.maximum[i] = reader.D();
       const int base = entry.stats[i] = reader.D();
       const int minimum = entry.minimum[i] = reader.D();
-      Require(0 <= minimum && minimum <= base && base <= maximum && maximum <= StatLimit, "Character template stats");
+      Demand(0 <= minimum && minimum <= base && base <= maximum && maximum <= StatLimit, "Character template stats");
     }
   }
   reader.End();
@@ -80,7 +80,7 @@ bool CharacterLobby::Apply(ByteSpan packet) {
     case CharacterList: ApplyCharacters(reader); break;
     case TemplateList: templates = std::make_shared<std::vector<CharacterTemplate>>(ReadTemplates(reader)); break;
     case CreationAccepted:
-      Require(reader.D() == 1, "Character create acknowledgement");
+      Demand(reader.D() == 1, "Character create acknowledgement");
       reader.End();
       break;
     case DeletionAccepted: reader.End(); break;
@@ -88,7 +88,7 @@ bool CharacterLobby::Apply(ByteSpan packet) {
     case DeletionRefused:
       reason = reader.D();
       reader.End();
-      Require(reason >= 0 && reason <= ReasonLimit, "Character failure code");
+      Demand(reason >= 0 && reason <= ReasonLimit, "Character failure code");
       break;
     default: return false;
   }
@@ -104,8 +104,8 @@ void CharacterLobby::ApplyCharacters(WireReader& reader) {
   header.D();  // the number of characters
   const int maximum = header.D();
   const int locked = header.C();
-  Require(maximum >= 1 && maximum <= SlotLimit && locked <= 1 && maximum >= std::ssize(characters),
-          "Character slot limits");
+  Demand(maximum >= 1 && maximum <= SlotLimit && locked <= 1 && maximum >= std::ssize(characters),
+         "Character slot limits");
   slots = std::make_shared<std::vector<CharacterSlot>>(std::move(characters));
   maximumSlots = maximum;
   creationLocked = locked == 1;

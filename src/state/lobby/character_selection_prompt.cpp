@@ -14,36 +14,36 @@ constexpr const char* UnknownAction = "Unsupported character selection action";
 // Splits an action into its words: "confirm", a token and the character, or "cancel" and the token.
 std::vector<std::string_view> WordsOf(std::string_view action) {
   constexpr std::string_view Prefix = "bypass -h char_login ";
-  Require(action.starts_with(Prefix), UnknownAction);
+  Demand(action.starts_with(Prefix), UnknownAction);
   std::vector<std::string_view> words = Split(action.substr(Prefix.size()), ' ');
   const auto token = words.size() >= 2 ? ParseDigits<std::uint32_t>(words[1]) : std::nullopt;
-  Require(token && Concat(*token) == words[1], "Character selection confirmation token");
+  Demand(token && Concat(*token) == words[1], "Character selection confirmation token");
   return words;
 }
 
 }  // namespace
 
 Snapshot<CharacterSelectionPrompt> CharacterSelectionPrompt::Decode(ByteSpan packet, int selected, Clock& clock) {
-  Require(selected >= 1, "Selected character identity required");
+  Demand(selected >= 1, "Selected character identity required");
   return Snapshot<CharacterSelectionPrompt>(new CharacterSelectionPrompt(NpcDialogue::Decode(packet), selected, clock));
 }
 
 CharacterSelectionPrompt::CharacterSelectionPrompt(Snapshot<NpcDialogue> page, int selected, Clock& clock)
     : dialogue(std::move(page)), characterId(selected), clock(clock), receivedAt(clock.Now()) {
-  Require(dialogue->objectId == 0 && dialogue->itemId == 0, "Character selection HTML must be object-zero");
+  Demand(dialogue->objectId == 0 && dialogue->itemId == 0, "Character selection HTML must be object-zero");
   std::string_view token;
   for (const DialogueRow& row : dialogue->rows) {
     if (row.kind == DialogueRowKind::Text) continue;
-    Require(row.kind == DialogueRowKind::Action, "Character selection HTML cannot request input");
+    Demand(row.kind == DialogueRowKind::Action, "Character selection HTML cannot request input");
     const std::vector<std::string_view> words = WordsOf(row.action);
-    Require(token.empty() || token == words[1], "Character selection actions disagree");
+    Demand(token.empty() || token == words[1], "Character selection actions disagree");
     token = words[1];
     const bool confirms = !confirm && words.size() == 3 && words[0] == "confirm" && words[2] == Concat(selected);
     const bool cancels = !cancel && words.size() == 2 && words[0] == "cancel";
-    Require(confirms || cancels, UnknownAction);
+    Demand(confirms || cancels, UnknownAction);
     (confirms ? confirm : cancel) = &row;
   }
-  Require(!confirm == !cancel, "Character selection confirmation requires both server actions");
+  Demand(!confirm == !cancel, "Character selection confirmation requires both server actions");
 }
 
 float CharacterSelectionPrompt::RemainingSeconds() const {

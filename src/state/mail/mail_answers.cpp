@@ -53,7 +53,7 @@ bool MailStore::Apply(ByteSpan packet, double now) {
   std::optional<MailPacket> mail = MailCodec::TryDecode(packet);
   if (!mail) return false;
   if (mail->kind == MailEvent::Items && mail->part == 2 && Operation() == MailOperation::Items)
-    Require(announcedItems == mail->count, "Post item total changed or header missing");
+    Demand(announcedItems == mail->count, "Post item total changed or header missing");
   AdvanceClock(now);
   switch (mail->kind) {
     case MailEvent::Inbox:
@@ -196,7 +196,7 @@ void MailStore::ApplySent(bool success) {
 
 void MailStore::ApplyChanges(const MailPacket& mail) {
   const bool inbox = mail.board == MailBoard::Inbox;
-  Require(removedInboxIds.size() <= MostSmallEntries, "More deleted letters than are ever kept");
+  Demand(removedInboxIds.size() <= MostSmallEntries, "More deleted letters than are ever kept");
   const MailOperation mutation = Mutation();
   std::vector<MailEntry>& entries = Of(mail.board).entries;
   for (const MailChange& change : mail.changes) {

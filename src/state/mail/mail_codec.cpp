@@ -13,11 +13,11 @@ constexpr int NameLimit = 128;
 
 bool Flag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid mail flag"); }
 
-void Zero(WireReader& reader) { Require(reader.D() == 0, "Unsupported mail component"); }
+void Zero(WireReader& reader) { Demand(reader.D() == 0, "Unsupported mail component"); }
 
 std::int32_t Type(WireReader& reader) {
   const std::int32_t type = reader.D();
-  Require(Between(type, 0, HighestMailType), "Invalid mail type");
+  Demand(Between(type, 0, HighestMailType), "Invalid mail type");
   return type;
 }
 
@@ -29,7 +29,7 @@ MailEntry ReadEntry(WireReader& reader, bool inbox) {
   entry.correspondent = reader.S(NameLimit);
   entry.locked = Flag(reader);
   entry.expirationSeconds = reader.D();
-  Require(entry.expirationSeconds >= 0, "Invalid mail expiration");
+  Demand(entry.expirationSeconds >= 0, "Invalid mail expiration");
   entry.unread = Flag(reader);
   entry.canReply = Flag(reader);
   entry.hasAttachments = Flag(reader);
@@ -41,19 +41,19 @@ MailEntry ReadEntry(WireReader& reader, bool inbox) {
 void ReadBoard(WireReader& reader, MailPacket& mail) {
   const bool inbox = mail.board == MailBoard::Inbox;
   mail.serverTime = reader.D();
-  Require(mail.serverTime >= 0, "Invalid mail clock");
+  Demand(mail.serverTime >= 0, "Invalid mail clock");
   const int count = reader.Count(MailCodec::MaximumMessages);
   const int least = inbox ? count * SmallestInboxRow + FeeFields : count * SmallestOutboxRow;
-  Require(int(reader.Remaining()) >= least, "Truncated mail list");
+  Demand(int(reader.Remaining()) >= least, "Truncated mail list");
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     mail.entries.push_back(ReadEntry(reader, inbox));
-    Require(seen.insert(mail.entries.back().id).second, "Duplicate mail ID");
+    Demand(seen.insert(mail.entries.back().id).second, "Duplicate mail ID");
   }
   if (!inbox) return;
   mail.messageFee = reader.D();
   mail.slotFee = reader.D();
-  Require(mail.messageFee >= 0 && mail.slotFee >= 0, "Invalid post fee");
+  Demand(mail.messageFee >= 0 && mail.slotFee >= 0, "Invalid post fee");
 }
 
 void ReadDetails(WireReader& reader, MailPacket& mail) {
@@ -65,7 +65,7 @@ void ReadDetails(WireReader& reader, MailPacket& mail) {
   if (mail.board == MailBoard::Inbox) {
     Zero(reader);
   } else {
-    Require(details.mailType == 0, "Unsupported sent mail type");
+    Demand(details.mailType == 0, "Unsupported sent mail type");
   }
   details.correspondent = reader.S(NameLimit);
   details.subject = reader.S(MailCodec::MaximumSubjectLength);
@@ -73,30 +73,30 @@ void ReadDetails(WireReader& reader, MailPacket& mail) {
   std::set<std::int32_t> seen;
   for (int left = reader.Count(MailCodec::MaximumAttachments); left > 0; --left) {
     const InventoryItem item = InventoryItem::Read(reader, /*product=*/false);
-    Require(reader.D() == item.objectId && item.count >= 1 && seen.insert(item.objectId).second,
-            "Invalid post attachment");
+    Demand(reader.D() == item.objectId && item.count >= 1 && seen.insert(item.objectId).second,
+           "Invalid post attachment");
     details.items.push_back(item);
   }
   details.requiredOstra = reader.Q();
   details.hasAttachments = Flag(reader);
   details.returned = Flag(reader);
   reader.End();
-  Require(details.requiredOstra >= 0 && details.locked == (details.requiredOstra > 0) &&
-              (details.hasAttachments || details.items.empty()),
-          "Invalid post payment/attachment state");
+  Demand(details.requiredOstra >= 0 && details.locked == (details.requiredOstra > 0) &&
+             (details.hasAttachments || details.items.empty()),
+         "Invalid post payment/attachment state");
 }
 
 // The list of items comes in parts, the first of which announces how many items there are.
 void ReadItems(WireReader& reader, MailPacket& mail) {
   mail.part = reader.C();
   mail.count = reader.Count(MailCodec::MaximumItems);
-  Require(Between(mail.part, 1, ReadyPart), "Unsupported post item parts");
+  Demand(Between(mail.part, 1, ReadyPart), "Unsupported post item parts");
   if (mail.part != ReadyPart) return;
-  Require(reader.Count(MailCodec::MaximumItems) == mail.count, "Unsupported post item parts");
+  Demand(reader.Count(MailCodec::MaximumItems) == mail.count, "Unsupported post item parts");
   std::set<std::int32_t> seen;
   for (int i = 0; i < mail.count; ++i) {
     const InventoryItem item = InventoryItem::Read(reader, /*product=*/false);
-    Require(item.count >= 1 && !item.equipped && seen.insert(item.objectId).second, "Invalid post sendable item");
+    Demand(item.count >= 1 && !item.equipped && seen.insert(item.objectId).second, "Invalid post sendable item");
     mail.items.push_back(item);
   }
 }
@@ -107,8 +107,8 @@ void ReadChanges(WireReader& reader, MailPacket& mail) {
   for (int left = reader.Count(MailCodec::MaximumMessages); left > 0; --left) {
     const std::int32_t id = ReadId(reader, "Invalid mail ID");
     const MailChange change{id, reader.D()};
-    Require(Between(change.state, MailChange::Gone, MailChange::Rejected) && seen.insert(id).second,
-            "Invalid post state change");
+    Demand(Between(change.state, MailChange::Gone, MailChange::Rejected) && seen.insert(id).second,
+           "Invalid post state change");
     mail.changes.push_back(change);
   }
 }
@@ -134,7 +134,7 @@ std::optional<MailEvent> EventOf(int packetKey) {
 std::optional<MailPacket> MailCodec::TryDecode(ByteSpan packet) {
   const std::optional<MailEvent> kind = EventOf(PacketKey(packet));
   if (!kind) return std::nullopt;
-  Require(packet.size() <= MaximumPacketSize, "Mail packet too large");
+  Demand(packet.size() <= MaximumPacketSize, "Mail packet too large");
   WireReader reader = BodyOf(packet);
   MailPacket mail{*kind};
   if (mail.kind == MailEvent::Outbox || mail.kind == MailEvent::SentDetails) mail.board = MailBoard::Outbox;
@@ -151,8 +151,8 @@ std::optional<MailPacket> MailCodec::TryDecode(ByteSpan packet) {
     case MailEvent::Unread: mail.count = reader.D(); break;
   }
   reader.End();
-  Require(Between(mail.fee, 0, HighestFee), "Invalid server attachment fee");
-  Require(mail.count >= 0, "Invalid unread-mail count");
+  Demand(Between(mail.fee, 0, HighestFee), "Invalid server attachment fee");
+  Demand(mail.count >= 0, "Invalid unread-mail count");
   return mail;
 }
 

@@ -17,7 +17,7 @@ std::int32_t ReadIdentity(WireReader& reader) { return ReadId(reader, NoIdentity
 
 std::int64_t ReadAmount(WireReader& reader) {
   const std::int64_t amount = reader.Q();
-  Require(amount >= 0, "Negative manor amount");
+  Demand(amount >= 0, "Negative manor amount");
   return amount;
 }
 
@@ -27,7 +27,7 @@ void ReadRewardItems(WireReader& reader, ManorRow& row, const char* rule) {
   row.reward1 = reader.D();
   const bool second = reader.C() == Marker;
   row.reward2 = reader.D();
-  Require(first && second && std::min({row.level, row.reward1, row.reward2}) >= 0, rule);
+  Demand(first && second && std::min({row.level, row.reward1, row.reward2}) >= 0, rule);
 }
 
 void ReadRewards(WireReader& reader, ManorRow& row) {
@@ -37,14 +37,14 @@ void ReadRewards(WireReader& reader, ManorRow& row) {
 
 int ReadCropReward(WireReader& reader) {
   const int reward = reader.C();
-  Require(Between(reward, 1, LastReward), BadCropReward);
+  Demand(Between(reward, 1, LastReward), BadCropReward);
   return reward;
 }
 
 // Checks the ids of one list, each of which may occur only once.
 class Ids {
  public:
-  void Add(std::int32_t id) { Require(seen.insert(id).second, "Duplicate manor row"); }
+  void Add(std::int32_t id) { Demand(seen.insert(id).second, "Duplicate manor row"); }
 
  private:
   std::set<std::int32_t> seen;
@@ -53,7 +53,7 @@ class Ids {
 }  // namespace
 
 bool ManorStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid manor frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid manor frame");
   const int key = PacketKey(packet);
   WireReader reader = BodyOf(packet);
   switch (key) {
@@ -72,22 +72,22 @@ bool ManorStore::Apply(ByteSpan packet) {
 
 void ManorStore::ApplySeedShop(WireReader& reader) {
   const std::int64_t money = ReadAmount(reader);
-  Require(reader.D() == 0, "Unsupported seed shop header");
+  Demand(reader.D() == 0, "Unsupported seed shop header");
   const std::int32_t manor = ReadIdentity(reader);
   const int count = reader.H();
-  Require(count <= MaximumRows, "Manor list too large");
+  Demand(count <= MaximumRows, "Manor list too large");
   std::vector<ManorRow> next(count);
   Ids ids;
   for (ManorRow& row : next) {
-    Require(reader.C() == 0, "Unsupported seed shop item");
+    Demand(reader.C() == 0, "Unsupported seed shop item");
     row.itemId = ReadIdentity(reader);
     row.manorId = manor;
     const std::int32_t again = reader.D();
-    Require(reader.C() == 0xFF && again == row.itemId, "Invalid seed shop identity");
+    Demand(reader.C() == 0xFF && again == row.itemId, "Invalid seed shop identity");
     row.amount = ReadAmount(reader);
-    Require(reader.C() == 5 && reader.C() == 0 && reader.H() == 0 && reader.Q() == 0 && reader.H() == 0 &&
-                reader.D() == -1 && reader.D() == -9999 && reader.C() == 1,
-            "Unsupported seed shop row");
+    Demand(reader.C() == 5 && reader.C() == 0 && reader.H() == 0 && reader.Q() == 0 && reader.H() == 0 &&
+               reader.D() == -1 && reader.D() == -9999 && reader.C() == 1,
+           "Unsupported seed shop row");
     row.price = ReadAmount(reader);
     ids.Add(row.itemId);
   }
@@ -108,7 +108,7 @@ void ManorStore::ApplyManors(WireReader& reader) {
 void ManorStore::ApplyPeriod(WireReader& reader, bool crops) {
   const bool hide = CheckedFlag(reader.C(), "Invalid manor flag");
   const std::int32_t manor = ReadIdentity(reader);
-  Require(reader.D() == 0, "Unsupported manor period header");
+  Demand(reader.D() == 0, "Unsupported manor period header");
   const bool unavailable = crops && reader.Remaining() == 0;
   std::vector<ManorRow> next(unavailable ? 0 : reader.Count(MaximumRows));
   Ids ids;
@@ -136,7 +136,7 @@ void ManorStore::ApplyDefaults(WireReader& reader) {
     row.seedReferencePrice = reader.D();
     row.price = reader.D();
     ReadRewardItems(reader, row, "Invalid manor default reward");
-    Require(row.seedReferencePrice >= 0 && row.price >= 0, "Negative manor amount");
+    Demand(row.seedReferencePrice >= 0 && row.price >= 0, "Negative manor amount");
     ids.Add(row.itemId);
   }
   reader.End();
@@ -161,9 +161,9 @@ void ManorStore::ApplySettings(WireReader& reader, bool crops) {
     row.nextAmount = ReadAmount(reader);
     row.nextPrice = ReadAmount(reader);
     if (crops) row.nextReward = reader.C();
-    Require(std::min({row.limit, row.referencePrice, row.minimumPrice}) >= 0 && row.maximumPrice >= row.minimumPrice &&
-                std::max(row.currentReward, row.nextReward) <= LastReward,
-            "Invalid manor setting bounds");
+    Demand(std::min({row.limit, row.referencePrice, row.minimumPrice}) >= 0 && row.maximumPrice >= row.minimumPrice &&
+               std::max(row.currentReward, row.nextReward) <= LastReward,
+           "Invalid manor setting bounds");
     ids.Add(row.item.itemId);
   }
   reader.End();
@@ -187,9 +187,9 @@ void ManorStore::ApplyCropSale(WireReader& reader) {
     row.price = ReadAmount(reader);
     row.reward = reader.C();
     row.owned = ReadAmount(reader);
-    Require(row.manorId == NoDestination ? row.reward == 0 && row.amount == 0 && row.price == 0
-                                         : row.manorId >= 1 && row.reward <= LastReward,
-            "Invalid crop destination");
+    Demand(row.manorId == NoDestination ? row.reward == 0 && row.amount == 0 && row.price == 0
+                                        : row.manorId >= 1 && row.reward <= LastReward,
+           "Invalid crop destination");
     ids.Add(row.objectId);
   }
   reader.End();

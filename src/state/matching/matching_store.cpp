@@ -22,32 +22,32 @@ using NameSet = std::set<std::string, OrderNoCase>;
 
 std::string ReadName(WireReader& reader) {
   std::string name = reader.S(MaximumPlayerNameLength);
-  Require(IsPlayerName(name), "Invalid matching name");
+  Demand(IsPlayerName(name), "Invalid matching name");
   return name;
 }
 
 std::string ReadTitle(WireReader& reader) {
   std::string title = reader.S(TitleLimit);
-  Require(title.find_first_of("\r\n") == title.npos, "Invalid matching title");
+  Demand(title.find_first_of("\r\n") == title.npos, "Invalid matching title");
   return title;
 }
 
 std::int32_t ReadClass(WireReader& reader) {
   const std::int32_t classId = reader.D();
-  Require(Between(classId, 0, HighestClass), "Invalid matching class");
+  Demand(Between(classId, 0, HighestClass), "Invalid matching class");
   return classId;
 }
 
 std::int32_t ReadLevel(WireReader& reader) {
   const std::int32_t level = reader.D();
-  Require(Between(level, 1, HighestLevel), "Invalid matching level");
+  Demand(Between(level, 1, HighestLevel), "Invalid matching level");
   return level;
 }
 
 void CheckRoom(const auto& room) {
-  Require(room.id >= 1 && Between(room.capacity, 1, PartyMatchingStore::MaximumMembers) && room.minLevel >= 1 &&
-              room.minLevel <= room.maxLevel && room.maxLevel <= HighestLevel,
-          "Invalid matching room");
+  Demand(room.id >= 1 && Between(room.capacity, 1, PartyMatchingStore::MaximumMembers) && room.minLevel >= 1 &&
+             room.minLevel <= room.maxLevel && room.maxLevel <= HighestLevel,
+         "Invalid matching room");
 }
 
 MatchingRoomMember ReadMember(WireReader& reader, bool full) {
@@ -58,9 +58,9 @@ MatchingRoomMember ReadMember(WireReader& reader, bool full) {
   member.level = ReadLevel(reader);
   member.location = reader.D();
   member.status = reader.D();
-  Require(member.id >= 1 && member.location >= 0 && Between(member.status, 0, MatchingRoomMember::Bound),
-          "Invalid matching member");
-  if (full) Require(reader.D() == 0, "Unsupported matching timed instances");
+  Demand(member.id >= 1 && member.location >= 0 && Between(member.status, 0, MatchingRoomMember::Bound),
+         "Invalid matching member");
+  if (full) Demand(reader.D() == 0, "Unsupported matching timed instances");
   return member;
 }
 
@@ -87,7 +87,7 @@ bool MatchingRoomSettings::Match(const MatchingRoom& room) const {
 double PartyMatchingStore::Now() const { return clock->Now(); }
 
 bool PartyMatchingStore::Apply(ByteSpan packet, double age) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize && IsMagnitude(age), "Invalid matching frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize && IsMagnitude(age), "Invalid matching frame");
   const int key = PacketKey(packet);
   if (std::ranges::count(OwnPackets, key) == 0) return false;
   WireReader reader = BodyOf(packet);
@@ -113,7 +113,7 @@ bool PartyMatchingStore::Apply(ByteSpan packet, double age) {
 
 void PartyMatchingStore::ApplyRooms(WireReader& reader) {
   std::vector<MatchingRoomSummary> next(reader.Count(MaximumRooms));
-  Require(reader.D() == std::ssize(next), "Inconsistent matching room counts");
+  Demand(reader.D() == std::ssize(next), "Inconsistent matching room counts");
   std::set<std::int32_t> seen;
   for (MatchingRoomSummary& each : next) {
     each.id = reader.D();
@@ -123,19 +123,19 @@ void PartyMatchingStore::ApplyRooms(WireReader& reader) {
     each.maxLevel = reader.D();
     each.capacity = reader.D();
     CheckRoom(each);
-    Require(each.location >= 0 && seen.insert(each.id).second, "Invalid room list identity");
+    Demand(each.location >= 0 && seen.insert(each.id).second, "Invalid room list identity");
     each.leaderName = ReadName(reader);
     each.members.resize(reader.Count(MaximumMembers));
     NameSet names;
     for (MatchingListedMember& member : each.members) {
       member.classId = ReadClass(reader);
       member.name = ReadName(reader);
-      Require(names.insert(member.name).second, "Duplicate listed matching member");
+      Demand(names.insert(member.name).second, "Duplicate listed matching member");
     }
   }
   const std::int32_t parties = reader.D(), players = reader.D();
   reader.End();
-  Require(parties >= 0 && players >= 0, "Invalid matching global counts");
+  Demand(parties >= 0 && players >= 0, "Invalid matching global counts");
   rooms = std::move(next);
   // The server puts a character without a room on the waiting list when it requests the list of rooms.
   enrolled = !room;
@@ -145,7 +145,7 @@ void PartyMatchingStore::ApplyRoom(WireReader& reader) {
   MatchingRoom next{reader.D(), reader.D(), reader.D(), reader.D(), reader.D(), reader.D(), ReadTitle(reader)};
   reader.End();
   CheckRoom(next);
-  Require(Between(next.lootRule, 0, PartyLootRule::Last) && next.location >= 0, "Invalid matching detail");
+  Demand(Between(next.lootRule, 0, PartyLootRule::Last) && next.location >= 0, "Invalid matching detail");
   if (!room || room->id != next.id) ClearRoom();
   room = std::move(next);
   enrolled = false;
@@ -155,21 +155,21 @@ void PartyMatchingStore::ApplyRoom(WireReader& reader) {
 int PartyMatchingStore::ApplyRoster(WireReader& reader) {
   const std::int32_t mode = reader.D();
   const int count = reader.Count(MaximumMembers);
-  Require(Between(mode, 0, LastMode), "Invalid matching roster mode");
+  Demand(Between(mode, 0, LastMode), "Invalid matching roster mode");
   MatchingRoster next;
   NameSet names;
   std::int32_t owner = 0;
   for (int i = 0; i < count; ++i) {
     MatchingRoomMember member = ReadMember(reader, /*full=*/true);
-    Require(!next.Contains(member.id) && names.insert(member.name).second, "Duplicate matching member");
+    Demand(!next.Contains(member.id) && names.insert(member.name).second, "Duplicate matching member");
     if (member.status == MatchingRoomMember::Owner) {
-      Require(owner == 0, "Multiple matching owners");
+      Demand(owner == 0, "Multiple matching owners");
       owner = member.id;
     }
     next.Set(member.id, std::move(member));
   }
   reader.End();
-  Require(owner != 0, "Matching owner missing");
+  Demand(owner != 0, "Matching owner missing");
   if (!room) return mode;
   Install(std::move(next), owner);
   enrolled = false;
@@ -180,7 +180,7 @@ int PartyMatchingStore::ApplyMember(WireReader& reader) {
   const std::int32_t mode = reader.D();
   MatchingRoomMember member = ReadMember(reader, /*full=*/false);
   reader.End();
-  Require(Between(mode, 0, LastMode), "Invalid matching delta mode");
+  Demand(Between(mode, 0, LastMode), "Invalid matching delta mode");
   if (!room) return mode;
   MatchingRoster next = members;
   std::int32_t owner = ownerId == member.id ? 0 : ownerId;
@@ -190,8 +190,8 @@ int PartyMatchingStore::ApplyMember(WireReader& reader) {
     if (member.status == MatchingRoomMember::Owner) owner = member.id;
     next.Set(member.id, std::move(member));
   }
-  Require(std::ssize(next) <= MaximumMembers, "Matching room exceeds limit");
-  Require(HasEveryNameOnce(next), "Duplicate matching delta name");
+  Demand(std::ssize(next) <= MaximumMembers, "Matching room exceeds limit");
+  Demand(HasEveryNameOnce(next), "Duplicate matching delta name");
   Install(std::move(next), owner);
   return mode;
 }
@@ -214,14 +214,14 @@ void PartyMatchingStore::ApplyInvitation(WireReader& reader, double age) {
 
 void PartyMatchingStore::ApplyWaiters(WireReader& reader) {
   std::vector<MatchingWaiter> next(reader.Count(MaximumWaiters));
-  Require(reader.D() == std::ssize(next), "Inconsistent matching waiting counts");
+  Demand(reader.D() == std::ssize(next), "Inconsistent matching waiting counts");
   NameSet names;
   for (MatchingWaiter& waiter : next) {
     waiter.name = ReadName(reader);
     waiter.classId = ReadClass(reader);
     waiter.level = ReadLevel(reader);
     const std::int32_t first = reader.D(), second = reader.D();
-    Require(first == -1 && second == 0 && names.insert(waiter.name).second, "Unsupported matching waiting data");
+    Demand(first == -1 && second == 0 && names.insert(waiter.name).second, "Unsupported matching waiting data");
   }
   reader.End();
   waiters = std::move(next);

@@ -18,7 +18,7 @@ constexpr std::array SpokenChannels{ChatChannel::Say,  ChatChannel::Shout, ChatC
                                     ChatChannel::Clan, ChatChannel::Trade, ChatChannel::Alliance, ChatChannel::World};
 
 void ReadZeros(WireReader& reader, int bytes) {
-  for (int i = 0; i < bytes; ++i) RequireSupported(reader.C() == 0, "Unsupported chat trailer field");
+  for (int i = 0; i < bytes; ++i) DemandSupported(reader.C() == 0, "Unsupported chat trailer field");
 }
 
 void ReadSpeech(WireReader& reader, ChatMessage& line) {
@@ -26,11 +26,11 @@ void ReadSpeech(WireReader& reader, ChatMessage& line) {
   if (reader.Remaining() >= 8 && WireReader(reader).D() == 0) {
     reader.Skip(4);
     line.systemMessageId = reader.D();
-    Require(line.systemMessageId >= 0, "Invalid chat system message");
+    Demand(line.systemMessageId >= 0, "Invalid chat system message");
     return;
   }
   line.name = reader.S(128);
-  RequireSupported(reader.D() == -1, "Unsupported NPC-string chat marker");
+  DemandSupported(reader.D() == -1, "Unsupported NPC-string chat marker");
   line.text = reader.S(4096);
 }
 
@@ -39,30 +39,30 @@ void ReadPlayerTrailer(WireReader& reader, ChatMessage& line) {
   if (line.channel == ChatChannel::Whisper) {
     const int relationship = reader.C();
     line.gmSpeaker = relationship == GameMasterRelationship;
-    RequireSupported(relationship == 0 || line.gmSpeaker, "Unsupported whisper relationship");
+    DemandSupported(relationship == 0 || line.gmSpeaker, "Unsupported whisper relationship");
     if (!line.gmSpeaker) line.speakerLevel = reader.C();
   }
   ReadZeros(reader, line.channel == ChatChannel::Clan || line.channel == ChatChannel::Alliance ? 2 : 1);
   line.castleId = reader.C();
   if (CheckedFlag(reader.C(), "Invalid location sharing flag")) {
     line.sharedLocationId = reader.H();
-    Require(line.sharedLocationId != 0, "Invalid shared location");
+    Demand(line.sharedLocationId != 0, "Invalid shared location");
   } else {
     ReadZeros(reader, 3);
   }
   ReadZeros(reader, 1);
   line.backgroundStyle = reader.D();
-  Require(line.backgroundStyle >= 0, "Invalid chat background");
+  Demand(line.backgroundStyle >= 0, "Invalid chat background");
 }
 
 }  // namespace
 
 ChatMessage ChatMessage::Decode(ByteSpan packet) {
   WireReader reader(packet);
-  Require(reader.C() == MessageOpcode::Chat, "Main SAY2 opcode required");
+  Demand(reader.C() == MessageOpcode::Chat, "Main SAY2 opcode required");
   ChatMessage line{.objectId = reader.D(), .channel = reader.D()};
-  Require(line.objectId >= 0 && (Between(line.channel, 0, LastNumberedChannel) || line.channel == ChatChannel::World),
-          "Invalid chat identity/channel");
+  Demand(line.objectId >= 0 && (Between(line.channel, 0, LastNumberedChannel) || line.channel == ChatChannel::World),
+         "Invalid chat identity/channel");
   ReadSpeech(reader, line);
   if (reader.Remaining() == 1) {
     ReadZeros(reader, 1);

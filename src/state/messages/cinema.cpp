@@ -20,7 +20,7 @@ constexpr std::size_t MaximumPageLength = 3060, MaximumTrackLength = 128, Maximu
 constexpr std::int64_t LongestTrackMs = 12 * 60 * 60 * 1000, ShortestTrackMs = 100, MaximumVolume = 1000;
 constexpr int HttpsPort = 443;
 
-void RequireFrame(bool holds) { Require(holds, "Invalid Tavrin TV control frame"); }
+void RequireFrame(bool holds) { Demand(holds, "Invalid Tavrin TV control frame"); }
 
 template <class Test>
 bool AllOf(std::string_view text, Test test) {

@@ -81,10 +81,10 @@ class RowBuilder {
     std::string_view initial = node.Attribute("value");
     if (node.tag == "combobox") {
       const auto choices = NonEmptyParts(node.Attribute("list"), ';');
-      Require(choices.size() <= MaximumChoices, "NPC HTML choice limit");
+      Demand(choices.size() <= MaximumChoices, "NPC HTML choice limit");
       initial = choices.empty() ? "" : choices[0];
     }
-    Require(IsSingleLine(initial, NpcDialogue::MaximumInputLength), "Invalid NPC input default");
+    Demand(IsSingleLine(initial, NpcDialogue::MaximumInputLength), "Invalid NPC input default");
     page.initialInputs[name] = initial;
   }
 
@@ -95,7 +95,7 @@ class RowBuilder {
   }
 
   const DialogueRow* Add(DialogueRow row) {
-    Require(page.rows.size() < MaximumRows, "NPC dialogue row limit");
+    Demand(page.rows.size() < MaximumRows, "NPC dialogue row limit");
     page.hasVisibleContent = true;
     return &page.rows.emplace_back(std::move(row));
   }
@@ -113,13 +113,13 @@ Snapshot<NpcDialogue> NpcDialogue::Decode(ByteSpan packet) {
   const bool plain = key == MessageOpcode::NpcPage;
   page->isQuestHtml = key == MessageOpcode::QuestPage;
   page->isPremiumHtml = key == MessageOpcode::PremiumPage;
-  Require(plain || page->isQuestHtml || page->isPremiumHtml, "NpcHtmlMessage or Main520 NpcQuestHtmlMessage required");
+  Demand(plain || page->isQuestHtml || page->isPremiumHtml, "NpcHtmlMessage or Main520 NpcQuestHtmlMessage required");
   page->objectId = reader.D();
   page->html = reader.S(page->isPremiumHtml ? MaximumPremiumPageLength : MaximumPageLength);
   (plain ? page->itemId : page->clientQuestId) = reader.D();
   const std::int32_t reserved = page->isQuestHtml ? 0 : reader.D(), size = plain ? reader.C() : 0;
   reader.End();
-  Require(page->objectId >= 0 && page->itemId >= 0 && reserved == 0 && size <= 1, "Invalid NPC HTML header");
+  Demand(page->objectId >= 0 && page->itemId >= 0 && reserved == 0 && size <= 1, "Invalid NPC HTML header");
   page->large = size == 1;
   page->document = ParseNpcHtml(page->html);
   RowBuilder(*page).Build();
@@ -142,7 +142,7 @@ std::string NpcDialogue::FillIn(std::string_view action, const DialogueInputs& i
         throw InvalidOperationError(Concat(L::T("Заполни поле "), name));
       std::string line = input->second;
       std::ranges::replace(line, '\n', ' ');
-      Require(IsSingleLine(line, MaximumInputLength), "Invalid dialogue input");
+      Demand(IsSingleLine(line, MaximumInputLength), "Invalid dialogue input");
       filled += line;
     }
     action.remove_prefix(1 + name.size());
@@ -161,12 +161,12 @@ Bytes NpcDialogue::Request(const DialogueRow& row, const DialogueInputs& inputs)
     return Command(MessageRequestOpcode::Bypass, action);
   }
   if (!SkipNoCase(action, "link ")) throw NotSupportedError(L::T("Это действие пока недоступно"));
-  Require(IsPagePath(Trim(action)), "Invalid dialogue link");
+  Demand(IsPagePath(Trim(action)), "Invalid dialogue link");
   return Command(MessageRequestOpcode::Link, Trim(action));
 }
 
 Bytes NpcDialogue::Command(int opcode, std::string_view value) {
-  Require(!IsBlank(value) && IsSingleLine(value, WireWriter::MaxStringLength), "Invalid dialogue action");
+  Demand(!IsBlank(value) && IsSingleLine(value, WireWriter::MaxStringLength), "Invalid dialogue action");
   return BeginRequest(opcode).S(value).Bytes();
 }
 

@@ -66,7 +66,7 @@ void ReadAttributes(std::string_view text, NpcHtmlNode& node) {
       value = DecodeHtmlReferences(TakeValue(text));
     }
     std::erase_if(node.attributes, [&](const auto& known) { return EqualsNoCase(known.first, name); });
-    Require(node.attributes.size() < MaximumAttributes, "NPC HTML attribute limit");
+    Demand(node.attributes.size() < MaximumAttributes, "NPC HTML attribute limit");
     node.attributes.emplace_back(name, std::move(value));
   }
 }
@@ -133,7 +133,7 @@ class Parser {
                         (node.tag == "button" && !node.Attribute("value").empty());
     NpcHtmlNode& added = Add(std::move(node));
     if (isVoid) return;
-    Require(open.size() < MaximumDepth, "NPC HTML nesting limit");
+    Demand(open.size() < MaximumDepth, "NPC HTML nesting limit");
     open.push_back(&added);
   }
 
@@ -152,7 +152,7 @@ class Parser {
   }
 
   NpcHtmlNode& Add(NpcHtmlNode node) {
-    Require(++nodes <= MaximumNodes, "NPC HTML node limit");
+    Demand(++nodes <= MaximumNodes, "NPC HTML node limit");
     return open.back()->children.emplace_back(std::move(node));
   }
 

@@ -8,7 +8,7 @@ namespace orvessa {
 
 PlaySound PlaySound::Decode(ByteSpan packet) {
   WireReader reader(packet);
-  Require(reader.C() == MessageOpcode::PlaySound, "Main 520 PlaySound opcode required");
+  Demand(reader.C() == MessageOpcode::PlaySound, "Main 520 PlaySound opcode required");
   PlaySound cue;
   cue.type = reader.D();
   cue.name = reader.S(1024);
@@ -18,10 +18,10 @@ PlaySound PlaySound::Decode(ByteSpan packet) {
   cue.position = WorldPosition::Read(reader);
   cue.playingTime = reader.D();
   reader.End();
-  Require(
+  Demand(
       Between(cue.type, 0, 2) && Between(bind, 0, 1) && cue.objectId >= 0 && cue.playingTime >= 0 && !cue.name.empty(),
       "Invalid PlaySound fields");
-  for (const char32_t c : CodePoints(cue.name)) Require(!IsControl(c), "Invalid PlaySound name");
+  for (const char32_t c : CodePoints(cue.name)) Demand(!IsControl(c), "Invalid PlaySound name");
   return cue;
 }
 

@@ -14,10 +14,10 @@ constexpr int TextLength = 4096;
 
 SystemMessage SystemMessage::Decode(ByteSpan packet) {
   WireReader reader(packet);
-  Require(reader.C() == MessageOpcode::SystemMessage, "Main system message required");
+  Demand(reader.C() == MessageOpcode::SystemMessage, "Main system message required");
   SystemMessage message{reader.H()};
   const int count = reader.C();
-  Require(count <= MaximumArguments, "System message argument limit");
+  Demand(count <= MaximumArguments, "System message argument limit");
   message.arguments.reserve(count);
   for (int i = 0; i < count; ++i) message.arguments.push_back(ReadArgument(reader, reader.C()));
   reader.End();

@@ -41,7 +41,7 @@ class FormReader {
     form.title = Text();
     form.statusKind = TavrinStatus(reader.C());
     form.statusText = Text();
-    Require(!form.id.empty(), "TAVRIN_UI form without id");
+    Demand(!form.id.empty(), "TAVRIN_UI form without id");
     for (int left = AtMost(reader.C(), Protocol::MaximumTabs, "Too many TAVRIN_UI tabs"); left > 0; --left)
       form.tabs.push_back({reader.S(LongestId), Text(), Command()});
     form.activeTab = reader.S(LongestId);
@@ -53,7 +53,7 @@ class FormReader {
 
  private:
   static int AtMost(int count, int limit, const char* rule) {
-    Require(count <= limit, rule);
+    Demand(count <= limit, rule);
     return count;
   }
   std::string Text() { return reader.S(Protocol::MaximumText); }
@@ -64,9 +64,9 @@ class FormReader {
   void ReadNodeInto(std::vector<TavrinNode>& nodes) {
     TavrinNode node{.kind = TavrinNodeKind(reader.C())};
     const int length = reader.H(), end = reader.Position() + length;
-    Require(length <= reader.Remaining(), "Truncated TAVRIN_UI node");
+    Demand(length <= reader.Remaining(), "Truncated TAVRIN_UI node");
     if (ReadBody(node)) nodes.push_back(std::move(node));
-    Require(reader.Position() <= end, "TAVRIN_UI node overruns its length");
+    Demand(reader.Position() <= end, "TAVRIN_UI node overruns its length");
     reader.Skip(end - reader.Position());
   }
 
@@ -139,7 +139,7 @@ class FormReader {
     node.commandDec = Command();
     node.commandInc = Command();
     node.disabled = Disabled();
-    Require(node.minimum <= node.maximum, "Invalid TAVRIN_UI number range");
+    Demand(node.minimum <= node.maximum, "Invalid TAVRIN_UI number range");
   }
 
   void ReadInput(TavrinNode& node) {
@@ -149,7 +149,7 @@ class FormReader {
     node.text = Text();
     node.maxLength = Clamp(reader.H(), 1, Protocol::MaximumText);
     node.numeric = reader.C() != 0;
-    Require(Protocol::IsVariable(node.variable), "Invalid TAVRIN_UI input variable");
+    Demand(Protocol::IsVariable(node.variable), "Invalid TAVRIN_UI input variable");
   }
 
   void ReadActions(TavrinNode& node, int count) {
@@ -169,7 +169,7 @@ class FormReader {
 
   void ReadTable(TavrinNode& node) {
     const int columns = reader.C();
-    Require(Between(columns, 1, Protocol::MaximumColumns), "Invalid TAVRIN_UI table columns");
+    Demand(Between(columns, 1, Protocol::MaximumColumns), "Invalid TAVRIN_UI table columns");
     for (int i = 0; i < columns; ++i)
       node.columns.push_back({Text(), std::max(1, reader.C()), TavrinAlign(reader.C())});
     node.rows.resize(AtMost(reader.H(), Protocol::MaximumRows, "Too many TAVRIN_UI table rows"));
@@ -205,7 +205,7 @@ Bytes TavrinUiProtocol::Command(std::string_view command) {
 std::optional<std::variant<TavrinForm, TavrinUiProtocol::Closed>> TavrinUiProtocol::TryRead(ByteSpan packet) {
   const int key = PacketKey(packet);
   if (key != ServerFormOpcode::Form && key != ServerFormOpcode::Closed) return std::nullopt;
-  Require(packet.size() <= OpcodeBytes + MaximumPacket, "TAVRIN_UI packet too large");
+  Demand(packet.size() <= OpcodeBytes + MaximumPacket, "TAVRIN_UI packet too large");
   WireReader reader = BodyOf(packet);
   if (key == ServerFormOpcode::Form) return FormReader(reader).ReadForm();
   Closed closed{reader.S(LongestKey)};

@@ -13,14 +13,14 @@ constexpr int AttributeBytes = 30, ReservedShort = 2;
 constexpr std::int32_t Certain = 1'000'000;
 
 // Rejects attributes that this client cannot show: the player would pay for them blindly.
-void Zero(bool isZero) { RequireSupported(isZero, "Unsupported multisell snapshot attributes"); }
+void Zero(bool isZero) { DemandSupported(isZero, "Unsupported multisell snapshot attributes"); }
 
 void Zeros(WireReader& reader, int count) {
   Zero(std::ranges::all_of(reader.View(count), [](std::uint8_t byte) { return byte == 0; }));
 }
 
 ExchangeLines ReadLines(WireReader& reader, int count, bool products) {
-  Require(count <= MaximumLines, "Multisell component count exceeds frame budget");
+  Demand(count <= MaximumLines, "Multisell component count exceeds frame budget");
   ExchangeLines lines(count);
   for (ExchangeIngredient& line : lines) {
     line.itemId = reader.D();
@@ -28,10 +28,10 @@ ExchangeLines ReadLines(WireReader& reader, int count, bool products) {
     line.type = std::uint16_t(reader.H());
     line.count = reader.Q();
     line.enchant = std::uint16_t(reader.H());
-    if (products) RequireSupported(reader.D() == Certain, "Chance multisell is unsupported by current source");
+    if (products) DemandSupported(reader.D() == Certain, "Chance multisell is unsupported by current source");
     Zeros(reader, AttributeBytes);
     Zeros(reader, 1);
-    Require(line.itemId != 0 && line.count >= 0, "Invalid multisell component");
+    Demand(line.itemId != 0 && line.count >= 0, "Invalid multisell component");
   }
   return lines;
 }
@@ -41,7 +41,7 @@ ExchangeEntry ReadEntry(WireReader& reader, std::int64_t expectedId) {
   const int stackable = reader.C();
   Zeros(reader, ReservedShort + AttributeBytes + 1);
   const int products = reader.H(), ingredients = reader.H();
-  Require(entry.id == expectedId && stackable <= 1 && products > 0, "Invalid multisell entry");
+  Demand(entry.id == expectedId && stackable <= 1 && products > 0, "Invalid multisell entry");
   entry.stackable = stackable == 1;
   entry.products = ReadLines(reader, products, /*products=*/true);
   entry.ingredients = ReadLines(reader, ingredients, /*products=*/false);
@@ -57,7 +57,7 @@ void ValidateTotal(const ExchangeIngredient& line, std::int64_t amount) {
 }  // namespace
 
 bool MultiSellStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid multisell frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid multisell frame");
   WireReader reader(packet);
   if (reader.C() != MultiSellOpcode::List) return false;
   Zeros(reader, 1);
@@ -66,19 +66,19 @@ bool MultiSellStore::Apply(ByteSpan packet) {
   const std::int32_t nextPage = reader.D(), last = reader.D(), nextSize = reader.D();
   const int count = reader.Count(MaximumPage);
   Zeros(reader, 2);
-  RequireSupported(reader.D() == HeaderMark, "Unsupported multisell header");
-  Require(nextPage >= 1 && Between(nextSize, 1, MaximumPage) && count <= nextSize && Between(last, 0, 1),
-          "Invalid multisell page");
+  DemandSupported(reader.D() == HeaderMark, "Unsupported multisell header");
+  Demand(nextPage >= 1 && Between(nextSize, 1, MaximumPage) && count <= nextSize && Between(last, 0, 1),
+         "Invalid multisell page");
   const bool continues =
       nextListId == listId && std::int64_t(page) + 1 == nextPage && nextSize == pageSize && !complete;
   // The first page may have been rejected because this client cannot show it.
-  RequireSupported(nextPage == 1 || continues, "Multisell page sequence mismatch");
+  DemandSupported(nextPage == 1 || continues, "Multisell page sequence mismatch");
 
   List next = nextPage == 1 ? List() : *entries;
   const std::int64_t firstId = (std::int64_t(nextPage) - 1) * nextSize + 1;
   for (int i = 0; i < count; ++i) next.push_back(std::make_shared<const ExchangeEntry>(ReadEntry(reader, firstId + i)));
   reader.End();
-  Require(next.size() <= MaximumEntries, "Multisell list exceeds bounded cache");
+  Demand(next.size() <= MaximumEntries, "Multisell list exceeds bounded cache");
 
   listId = nextListId;
   page = nextPage;

@@ -122,7 +122,7 @@ void ObservationStore::ApplyFighter(WireReader& reader) {
 void ObservationStore::ApplyMode(WireReader& reader) {
   const int mode = reader.C();
   reader.End();
-  Require(mode <= SpectatorMode, "Invalid Olympiad mode");
+  Demand(mode <= SpectatorMode, "Invalid Olympiad mode");
   if (mode == SpectatorMode) {
     if (ownSide != 0) ClearFighters();
     return Set(Kind::Olympiad, 0);

@@ -21,15 +21,15 @@ constexpr int LevelBit = 0x040, ClassBit = 0x080, UnusedByteBit = 0x100, UnusedN
 enum class MemberForm { Short, Full };
 
 std::int32_t Distribution(std::int32_t rule) {
-  Require(Between(rule, 0, PartyLootRule::Last), "Unknown party loot rule");
+  Demand(Between(rule, 0, PartyLootRule::Last), "Unknown party loot rule");
   return rule;
 }
 
-void Zero(std::int32_t value) { Require(value == 0, "Unsupported party component"); }
+void Zero(std::int32_t value) { Demand(value == 0, "Unsupported party component"); }
 
 void Validate(const PartyMember& member) {
-  Require(member.id >= 1 && std::ranges::all_of(Stats, [&](auto stat) { return member.*stat >= 0; }),
-          "Invalid party member stats");
+  Demand(member.id >= 1 && std::ranges::all_of(Stats, [&](auto stat) { return member.*stat >= 0; }),
+         "Invalid party member stats");
 }
 
 PartyMember ReadMember(WireReader& reader, MemberForm form) {
@@ -38,20 +38,20 @@ PartyMember ReadMember(WireReader& reader, MemberForm form) {
   Zero(reader.D());
   member.level = reader.C();
   member.classId = reader.H();
-  Require(reader.C() == int(form), "Unsupported party member flag");
+  Demand(reader.C() == int(form), "Unsupported party member flag");
   member.race = reader.H();
   Zero(reader.D());
   if (form == MemberForm::Full) Zero(reader.D());
-  Require(IsPlayerName(member.name), "Invalid party member name");
+  Demand(IsPlayerName(member.name), "Invalid party member name");
   Validate(member);
   return member;
 }
 
 void ValidateRoster(const PartyRoster& roster, std::int32_t leader, std::int32_t actorId) {
   const bool fitsActor = actorId < 1 || (!roster.Contains(actorId) && (leader == actorId || roster.Contains(leader)));
-  Require(roster.size() < PartyStore::PartyCapacity && fitsActor, "Invalid party roster");
+  Demand(roster.size() < PartyStore::PartyCapacity && fitsActor, "Invalid party roster");
   std::set<std::string_view, OrderNoCase> names;
-  for (const auto& [id, member] : roster) Require(names.insert(member.name).second, "Duplicate party member name");
+  for (const auto& [id, member] : roster) Demand(names.insert(member.name).second, "Duplicate party member name");
 }
 
 int SecondsUntil(double deadline, double now) { return TruncateTo<int>(std::ceil(std::max(0.0, deadline - now))); }
@@ -59,8 +59,8 @@ int SecondsUntil(double deadline, double now) { return TruncateTo<int>(std::ceil
 }  // namespace
 
 bool PartyStore::Apply(ByteSpan packet, double packetAgeSeconds) {
-  Require(IsMagnitude(packetAgeSeconds), "Invalid party packet age");
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid party frame");
+  Demand(IsMagnitude(packetAgeSeconds), "Invalid party packet age");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid party frame");
   const int key = PacketKey(packet);
   if (key == WirePacket::ServerExtended) return false;  // too short for a sub-opcode
   WireReader reader = BodyOf(packet);
@@ -88,7 +88,7 @@ void PartyStore::ApplyInvitation(WireReader& reader, double age) {
   std::string name = reader.S(TextLimit);
   const std::int32_t rule = Distribution(reader.D());
   reader.End();
-  Require(IsPlayerName(name), "Invalid party inviter");
+  Demand(IsPlayerName(name), "Invalid party inviter");
   invitationDeadline = Now() + InvitationTimeoutSeconds - age;
   ++invitationGeneration;
   inviteLootRule = rule;
@@ -110,11 +110,11 @@ void PartyStore::ApplyJoinAnswer(WireReader& reader) {
 void PartyStore::ApplyRoster(WireReader& reader) {
   const std::int32_t leader = reader.D(), rule = Distribution(reader.C());
   const int count = reader.C();
-  Require(leader >= 1 && count <= MaximumMembers, "Invalid party header");
+  Demand(leader >= 1 && count <= MaximumMembers, "Invalid party header");
   PartyRoster roster;
   for (int i = 0; i < count; ++i) {
     const PartyMember member = ReadMember(reader, MemberForm::Full);
-    Require(roster.Add(member.id, member), "Duplicate party member");
+    Demand(roster.Add(member.id, member), "Duplicate party member");
   }
   reader.End();
   ValidateRoster(roster, leader, ownId);
@@ -125,7 +125,7 @@ void PartyStore::ApplyMemberAdded(WireReader& reader) {
   const std::int32_t leader = reader.D(), rule = Distribution(reader.D());
   const PartyMember member = ReadMember(reader, MemberForm::Short);
   reader.End();
-  Require(leader >= 1, "Invalid party leader");
+  Demand(leader >= 1, "Invalid party leader");
   PartyRoster roster = *members;
   roster.Set(member.id, member);
   ValidateRoster(roster, leader, ownId);
@@ -149,7 +149,7 @@ void PartyStore::ApplyMemberRemoved(WireReader& reader) {
 
 void PartyStore::ApplyStats(WireReader& reader) {
   const std::int32_t id = reader.D(), mask = reader.H();
-  Require(id >= 1 && mask < MaskEnd, "Unsupported party stat mask");
+  Demand(id >= 1 && mask < MaskEnd, "Unsupported party stat mask");
   const PartyMember* known = members->Find(id);
   PartyMember member = known ? *known : PartyMember{.id = id};
   for (std::size_t bit = 0; bit < std::size(Stats); ++bit) {
@@ -173,7 +173,7 @@ void PartyStore::ApplyPositions(WireReader& reader) {
   for (int left = reader.Count(MaximumMembers); left > 0; --left) {
     const std::int32_t id = reader.D();
     const WorldPosition position = WorldPosition::Read(reader);
-    Require(id >= 1 && seen.insert(id).second, "Invalid party position");
+    Demand(id >= 1 && seen.insert(id).second, "Invalid party position");
     if (PartyMember* member = roster.Find(id)) {
       member->position = position;
       member->hasPosition = true;
@@ -187,7 +187,7 @@ void PartyStore::ApplyVoteRequest(WireReader& reader, double age) {
   std::string requester = reader.S(TextLimit);
   const std::int32_t rule = Distribution(reader.D());
   reader.End();
-  Require(IsPlayerName(requester), "Invalid party loot requester");
+  Demand(IsPlayerName(requester), "Invalid party loot requester");
 
   const double sentAt = Now() - age;
   const PartyMember* leader = members->Find(leaderId);

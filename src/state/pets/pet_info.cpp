@@ -17,7 +17,7 @@ void Read32(WireReader& reader, Field&... fields) {
 }
 
 void ReadZeros(WireReader& reader, int bytes) {
-  for (const Byte value : reader.View(bytes)) RequireSupported(value == 0, "Pet unsupported component");
+  for (const Byte value : reader.View(bytes)) DemandSupported(value == 0, "Pet unsupported component");
 }
 
 void ReadPoints(WireReader& reader, PetInfo& info) {
@@ -40,15 +40,15 @@ void ReadMotion(WireReader& reader, PetInfo& info) {
   info.moveMultiplier = reader.F();
   info.attackMultiplier = reader.F();
   const double radius = reader.F(), height = reader.F();
-  Require(IsMagnitude(info.moveMultiplier) && IsMagnitude(info.attackMultiplier) && IsMagnitude(radius) &&
-              IsMagnitude(height),
-          "Pet speed/collision multiplier");
+  Demand(IsMagnitude(info.moveMultiplier) && IsMagnitude(info.attackMultiplier) && IsMagnitude(radius) &&
+             IsMagnitude(height),
+         "Pet speed/collision multiplier");
 }
 
 void ReadTexts(WireReader& reader, PetInfo& info) {
-  Require(reader.C() <= 2 && reader.D() == -1, "Pet name metadata");
+  Demand(reader.C() <= 2 && reader.D() == -1, "Pet name metadata");
   info.name = reader.S(TextLength);
-  Require(reader.D() == -1, "Pet title metadata");
+  Demand(reader.D() == -1, "Pet title metadata");
   info.title = reader.S(TextLength);
 }
 
@@ -66,7 +66,7 @@ void ReadStatistics(WireReader& reader, PetInfo& info) {
 void ReadStatusMask(WireReader& reader, PetInfo& info) {
   using enum PetInfo::Status;
   const int mask = reader.C();
-  Require((mask & (AlwaysSet | NeverSet)) == AlwaysSet, "Pet status mask");
+  Demand((mask & (AlwaysSet | NeverSet)) == AlwaysSet, "Pet status mask");
   info.running = mask & Running;
   info.inCombat = mask & InCombat;
   info.dead = mask & Dead;
@@ -76,14 +76,14 @@ void ReadStatusMask(WireReader& reader, PetInfo& info) {
 }  // namespace
 
 PetInfo PetInfo::ReadName(std::int32_t summonType, WireReader& reader, const char* idRule) {
-  Require(summonType == SummonKind || summonType == PetKind, "Pet summon type");
+  Demand(summonType == SummonKind || summonType == PetKind, "Pet summon type");
   return {.summonType = summonType, .objectId = ReadId(reader, idRule)};
 }
 
 PetInfo PetInfo::ReadInfo(WireReader& reader) {
   PetInfo info = ReadName(reader.C(), reader, "Pet object id");
   const std::int32_t npcId = reader.D();
-  Require(IsWireNpcId(npcId), "Pet template id");
+  Demand(IsWireNpcId(npcId), "Pet template id");
   info.templateId = npcId - NpcIdOffset;
   ReadMotion(reader, info);
   reader.Skip(8);
@@ -99,7 +99,7 @@ PetInfo PetInfo::ReadInfo(WireReader& reader) {
   ReadZeros(reader, 12);
   ReadStatusMask(reader, info);
   ReadZeros(reader, 8);
-  RequireSupported(reader.D() == (info.IsPet() ? -1 : 0), "Pet evolution metadata unsupported");
+  DemandSupported(reader.D() == (info.IsPet() ? -1 : 0), "Pet evolution metadata unsupported");
   reader.End();
   info.Validate();
   return info;
@@ -112,7 +112,7 @@ PetInfo PetInfo::ReadStatus(WireReader& reader) {
   ReadPoints(reader, status);
   status.level = reader.D();
   ReadExperience(reader, status);
-  Require(reader.D() == 1, "Pet status trailer");
+  Demand(reader.D() == 1, "Pet status trailer");
   reader.End();
   status.Validate();
   return status;
@@ -149,7 +149,7 @@ void PetInfo::Validate() const {
                                              physicalAttackSpeed,
                                              magicAttackSpeed});
   // A summon's time may have run out before the server takes it away.
-  Require(level > 0 && least >= 0 && (currentFed >= 0 || !IsPet()), "Pet negative statistic");
+  Demand(level > 0 && least >= 0 && (currentFed >= 0 || !IsPet()), "Pet negative statistic");
 }
 
 }  // namespace orvessa

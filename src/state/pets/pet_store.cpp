@@ -43,7 +43,7 @@ void TakeEntry(const StatusEntry& entry, PetInfo& info) {
 }  // namespace
 
 bool PetStore::Apply(ByteSpan packet, std::int32_t authenticatedOwnerId) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Pet frame size");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Pet frame size");
   const bool ours = Active() && authenticatedOwnerId == ownerId;
   WireReader reader(packet);
   switch (reader.C()) {
@@ -74,7 +74,7 @@ bool PetStore::NamesCompanion(WireReader& reader, const char* idRule, bool ours)
 void PetStore::ApplyInfo(WireReader& reader, std::int32_t authenticatedOwnerId) {
   PetInfo next = PetInfo::ReadInfo(reader);
   if (authenticatedOwnerId <= 0) return;
-  Require(next.objectId != authenticatedOwnerId, "Pet cannot be local player");
+  Demand(next.objectId != authenticatedOwnerId, "Pet cannot be local player");
   BindOwner(authenticatedOwnerId);
   if (!IsNamedBy(next)) Clear();
   Publish(std::move(next));
@@ -91,7 +91,7 @@ void PetStore::ApplyStatus(WireReader& reader, bool ours) {
 void PetStore::ApplyTime(WireReader& reader, bool ours) {
   const std::int32_t maximum = reader.D(), remaining = reader.D();
   reader.End();
-  Require(maximum >= 0, "Summon remaining time maximum");
+  Demand(maximum >= 0, "Summon remaining time maximum");
   if (!ours || info->IsPet()) return;
   PetInfo next = *info;
   next.currentFed = remaining;
@@ -101,7 +101,7 @@ void PetStore::ApplyTime(WireReader& reader, bool ours) {
 
 void PetStore::ApplyItemList(WireReader& reader, bool ours) {
   const int count = reader.H();
-  Require(count <= MaximumItems && reader.Remaining() >= count * InventoryItem::SmallestRecord, "Pet inventory length");
+  Demand(count <= MaximumItems && reader.Remaining() >= count * InventoryItem::SmallestRecord, "Pet inventory length");
   ItemMap next = ReadItemMap(reader, count, "Pet duplicate item");
   reader.End();
   if (!ours || !info->IsPet()) return;
@@ -111,13 +111,13 @@ void PetStore::ApplyItemList(WireReader& reader, bool ours) {
 }
 
 void PetStore::ApplyItemChanges(WireReader& reader, bool ours) {
-  RequireSupported(reader.C() == 0 && reader.D() == 0, "Pet unsupported component");
+  DemandSupported(reader.C() == 0 && reader.D() == 0, "Pet unsupported component");
   const int count = reader.Count(MaximumChanges);
-  Require(reader.Remaining() >= count * ItemChange::SmallestRecord, "Pet inventory update length");
+  Demand(reader.Remaining() >= count * ItemChange::SmallestRecord, "Pet inventory update length");
   ItemMap next = ReadChangedItems(reader, count, *items, "Pet inventory change");
   reader.End();
   if (!ours || !inventoryKnown) return;
-  Require(next.size() <= MaximumItems, "Pet inventory exceeds limit");
+  Demand(next.size() <= MaximumItems, "Pet inventory exceeds limit");
   items = std::make_shared<const ItemMap>(std::move(next));
   ++revision;
 }

@@ -38,7 +38,7 @@ PrimeShopProduct ReadProduct(WireReader& reader) {
   product.maxLevel = reader.C();
   SkipD(reader, 4);
   const int items = reader.C();
-  Require(items <= PrimeShopStore::ItemLimit, "Prime shop items");
+  Demand(items <= PrimeShopStore::ItemLimit, "Prime shop items");
   for (int i = 0; i < items; ++i) {
     const std::int32_t itemId = reader.D(), count = reader.D(), weight = reader.D();
     const bool tradable = reader.D() != 0;
@@ -97,7 +97,7 @@ void PrimeShopStore::ApplyList(WireReader& reader) {
   const std::int64_t money = reader.Q();
   reader.Q();
   const int type = reader.C();
-  Require(type < std::ssize(lists), "Prime shop list type");
+  Demand(type < std::ssize(lists), "Prime shop list type");
   const int count = reader.Count(ProductLimit);
   Products products;
   for (int i = 0; i < count; ++i) products.push_back(ReadProduct(reader));

@@ -31,7 +31,7 @@ enum class ListRole { Listed, Candidates, Viewed };
 
 std::int64_t ReadMoney(WireReader& reader) {
   const std::int64_t amount = reader.Q();
-  Require(amount >= 0, "Negative private store amount");
+  Demand(amount >= 0, "Negative private store amount");
   return amount;
 }
 
@@ -43,20 +43,20 @@ PrivateStoreRows ReadRows(WireReader& reader, StoreKind kind, ListRole role) {
   const bool candidates = role == ListRole::Candidates, sells = kind == StoreKind::Sell;
   const bool viewedBuying = role == ListRole::Viewed && !sells;
   const int count = reader.Count(PrivateStoresStore::MaximumRows);
-  if (candidates) Require(reader.D() == count, "Private store phase2 count mismatch");
+  if (candidates) Demand(reader.D() == count, "Private store phase2 count mismatch");
   PrivateStoreRows rows;
   rows.reserve(count);
   std::unordered_set<std::int32_t> seen;
   for (int place = 1; place <= count; ++place) {
     PrivateStoreRow row{.slot = place, .item = InventoryItem::Read(reader, /*product=*/true)};
-    Require(row.item.count >= 0 && (row.item.objectId >= 1 || (!candidates && !sells)), "Invalid private store item");
-    if (viewedBuying) Require(reader.D() == place, "Private store slot mismatch");
+    Demand(row.item.count >= 0 && (row.item.objectId >= 1 || (!candidates && !sells)), "Invalid private store item");
+    if (viewedBuying) Demand(reader.D() == place, "Private store slot mismatch");
     if (!candidates) row.unitPrice = ReadMoney(reader);
     row.referencePrice = ReadMoney(reader);
     row.orderQuantity = sells || candidates ? row.item.count : ReadMoney(reader);
-    Require((candidates || row.orderQuantity >= 1) && (!viewedBuying || row.orderQuantity >= row.item.count) &&
-                (!sells || seen.insert(row.item.objectId).second),
-            "Invalid private store row identity/quantity");
+    Demand((candidates || row.orderQuantity >= 1) && (!viewedBuying || row.orderQuantity >= row.item.count) &&
+               (!sells || seen.insert(row.item.objectId).second),
+           "Invalid private store row identity/quantity");
     rows.push_back(row);
   }
   return rows;
@@ -86,7 +86,7 @@ PrivateStoreRows Candidates(PrivateStoreRows rows, const PrivateStoreRows& liste
     }
     rows.push_back(std::move(copy));
   }
-  Require(std::ssize(rows) <= PrivateStoresStore::MaximumCandidates, "Private store combined list exceeds frame bound");
+  Demand(std::ssize(rows) <= PrivateStoresStore::MaximumCandidates, "Private store combined list exceeds frame bound");
   for (int slot = 0; PrivateStoreRow & row : rows) row.slot = ++slot;
   return rows;
 }
@@ -101,7 +101,7 @@ const Snapshot<PrivateStoreRows>& PrivateStoresStore::Empty() {
 // ---- Packets
 
 bool PrivateStoresStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid private store frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid private store frame");
   const int key = PacketKey(packet);
   if (key == WorldOpcode::SellSign || key == WorldOpcode::BuySign || key == WorldOpcode::PackageSign) {
     ApplySign(packet);
@@ -119,7 +119,7 @@ bool PrivateStoresStore::Apply(ByteSpan packet) {
 
 void PrivateStoresStore::ApplyOwnList(WireReader& reader, StoreKind listKind) {
   const int phase = reader.C();
-  Require(phase == 1 || phase == 2, "Unsupported private store phase");
+  Demand(phase == 1 || phase == 2, "Unsupported private store phase");
   phase == 1 ? ApplyStaged(reader, listKind) : ApplyCandidates(reader, listKind);
 }
 
@@ -162,7 +162,7 @@ void PrivateStoresStore::ApplyViewedList(WireReader& reader, StoreKind listKind)
   const std::int32_t owner = ReadOwner(reader);
   const bool package = listKind == StoreKind::Sell && ReadPackageFlag(reader);
   const std::int64_t ostra = ReadMoney(reader);
-  Require(reader.D() == 0, "Unsupported private store viewer extension");
+  Demand(reader.D() == 0, "Unsupported private store viewer extension");
   PrivateStoreRows next = ReadRows(reader, listKind, ListRole::Viewed);
   reader.End();
   const bool awaited = Operation() == Op::View && owner == expectedOwner;
@@ -192,14 +192,14 @@ void PrivateStoresStore::Publish(PrivateStoreRows nextRows, PrivateStoreRows nex
 }
 
 void PrivateStoresStore::ObserveShared(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid private store observation");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid private store observation");
   const int key = PacketKey(packet);
   if (key == InventoryOpcode::InventoryLimits) {
     WireReader reader = BodyOf(packet);
     std::int32_t limits[StorageLimits];
     for (std::int32_t& limit : limits) {
       limit = reader.D();
-      Require(limit >= 0, "Invalid storage limit");
+      Demand(limit >= 0, "Invalid storage limit");
     }
     reader.End();
     sellLimit = limits[SellLimitPlace];

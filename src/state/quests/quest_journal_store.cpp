@@ -18,7 +18,7 @@ void RequireTime(double now) { RequireArgument(std::isfinite(now), "now"); }
 }  // namespace
 
 bool QuestJournalStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Quest journal frame budget");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Quest journal frame budget");
   const int key = PacketKey(packet);
   if (key != QuestJournalOpcode::Notification && key != QuestJournalOpcode::Progress &&
       key != QuestJournalOpcode::Snapshot && key != QuestJournalOpcode::Acceptable)
@@ -29,7 +29,7 @@ bool QuestJournalStore::Apply(ByteSpan packet) {
   if (key == QuestJournalOpcode::Snapshot) ApplySnapshot(reader);
   if (key == QuestJournalOpcode::Acceptable) {
     const std::int32_t count = reader.D();
-    Require(count >= 0, "Acceptable quest count");
+    Demand(count >= 0, "Acceptable quest count");
     acceptableReported = count;
   }
   ++revision;
@@ -40,8 +40,8 @@ void QuestJournalStore::ApplyNotification(WireReader& reader) {
   const QuestJournalNotification next{reader.D(), reader.D(), Kind(reader.C())};
   reader.End();
   const bool running = next.kind == Kind::Accepted || next.kind == Kind::Progressed;
-  Require(next.clientQuestId >= 1 && next.kind <= Kind::Cancelled && (running ? next.stage >= 1 : next.stage == 0),
-          "Quest notification fields");
+  Demand(next.clientQuestId >= 1 && next.kind <= Kind::Cancelled && (running ? next.stage >= 1 : next.stage == 0),
+         "Quest notification fields");
   lastNotification = next;
   ++notificationRevision;
   if (next.kind == Kind::Cancelled && next.clientQuestId == abort.current) cancelObserved = true;
@@ -49,11 +49,11 @@ void QuestJournalStore::ApplyNotification(WireReader& reader) {
 
 void QuestJournalStore::ApplyProgress(WireReader& reader) {
   const int count = reader.Count(MaximumRows);
-  Require(reader.Remaining() == ProgressBytes * count, "Quest progress count/length");
+  Demand(reader.Remaining() == ProgressBytes * count, "Quest progress count/length");
   std::vector<QuestJournalEntry> next;
   for (int i = 0; i < count; ++i) {
     const std::int32_t id = reader.D(), stage = reader.D();
-    Require(id >= 1 && stage >= 1, "Quest progress row");
+    Demand(id >= 1 && stage >= 1, "Quest progress row");
     const std::vector<QuestJournalEntry>& current = next.empty() ? entries : next;
     const auto row = std::ranges::find(current, id, &QuestJournalEntry::clientQuestId);
     if (row == current.end() || row->status != Status::Started || row->stage == stage) continue;
@@ -68,19 +68,19 @@ void QuestJournalStore::ApplyProgress(WireReader& reader) {
 
 void QuestJournalStore::ApplySnapshot(WireReader& reader) {
   const int count = reader.Count(MaximumRows);
-  Require(reader.Remaining() >= 4 && count <= (reader.Remaining() - 4) / EntryBytes, "Quest journal count/length");
+  Demand(reader.Remaining() >= 4 && count <= (reader.Remaining() - 4) / EntryBytes, "Quest journal count/length");
   std::vector<QuestJournalEntry> next;
   next.reserve(count);
   std::unordered_set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     const QuestJournalEntry& row = next.emplace_back(QuestJournalEntry{reader.D(), reader.D(), Status(reader.C())});
-    Require(row.clientQuestId >= 1 && row.stage >= 0 && row.status <= Status::Completed &&
-                seen.insert(row.clientQuestId).second,
-            "Quest journal row");
+    Demand(row.clientQuestId >= 1 && row.stage >= 0 && row.status <= Status::Completed &&
+               seen.insert(row.clientQuestId).second,
+           "Quest journal row");
   }
   const std::int32_t active = reader.D();
   reader.End();
-  Require(Between(active, 0, count), "Quest journal active count");
+  Demand(Between(active, 0, count), "Quest journal active count");
 
   entries = std::move(next);
   snapshotKnown = snapshotFresh = true;
@@ -109,9 +109,9 @@ void QuestJournalStore::EndAbort(std::string text) {
 }
 
 void QuestJournalStore::ObserveLegacy(std::span<const Quest> rows, const SocialStore::QuestMask& mask) {
-  Require(rows.size() <= MaximumLegacyRows, "Quest legacy row budget");
+  Demand(rows.size() <= MaximumLegacyRows, "Quest legacy row budget");
   std::map<std::int32_t, std::int32_t> next;
-  for (const Quest& row : rows) Require(row.id >= 1 && next.emplace(row.id, row.flags).second, "Quest legacy identity");
+  for (const Quest& row : rows) Demand(row.id >= 1 && next.emplace(row.id, row.flags).second, "Quest legacy identity");
   legacyFlags = std::move(next);
   completedMask = mask;
   legacyKnown = true;

@@ -74,7 +74,7 @@ void RaidStore::ApplySpawns(WireReader& reader) {
   std::vector<RaidBossSpawn> next(reader.Count(RaidRequests::MaximumBosses));
   for (RaidBossSpawn& spawn : next) {
     spawn = {reader.D(), reader.D(), std::max(0, reader.D())};
-    Require(Between(spawn.state, RaidBossSpawn::Dead, RaidBossSpawn::Fighting), "Invalid raid boss state");
+    Demand(Between(spawn.state, RaidBossSpawn::Dead, RaidBossSpawn::Fighting), "Invalid raid boss state");
   }
   reader.End();
   spawns = std::move(next);
@@ -87,7 +87,7 @@ void RaidStore::ApplyZones(WireReader& reader) {
   std::vector<TimedHuntingZone> next;
   for (int i = 0; i < count; ++i) {
     const TimedHuntingZone& zone = next.emplace_back(ReadZone(WireReader(reader.View(size))));
-    Require(zone.initialSeconds >= 0 && zone.remainingSeconds >= 0 && zone.entryFee >= 0, "Invalid hunting zone");
+    Demand(zone.initialSeconds >= 0 && zone.remainingSeconds >= 0 && zone.entryFee >= 0, "Invalid hunting zone");
   }
   reader.End();
   zones = std::move(next);
@@ -101,7 +101,7 @@ void RaidStore::ApplyEntry(WireReader& reader, double now) {
   reader.D();
   const std::int32_t seconds = reader.D();
   reader.End();
-  Require(zone >= 1 && seconds >= 0, "Invalid hunting zone entry");
+  Demand(zone >= 1 && seconds >= 0, "Invalid hunting zone entry");
   activeZoneId = zone;
   activeSeconds = std::max(0, seconds - EnterRoundingSeconds);
   activeSince = now;

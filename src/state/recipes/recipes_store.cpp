@@ -23,11 +23,11 @@ MpPair ReadMp(WireReader& reader) {
   return mp;
 }
 
-void CheckMp(MpPair mp) { Require(mp.current >= 0 && mp.current <= mp.maximum, "Invalid craft MP"); }
+void CheckMp(MpPair mp) { Demand(mp.current >= 0 && mp.current <= mp.maximum, "Invalid craft MP"); }
 
 std::int32_t ReadBookType(WireReader& reader) {
   const std::int32_t type = reader.D();
-  Require(Between(type, RecipeBook::Dwarven, RecipeBook::Common), "Invalid recipe book type");
+  Demand(Between(type, RecipeBook::Dwarven, RecipeBook::Common), "Invalid recipe book type");
   return type;
 }
 
@@ -36,7 +36,7 @@ RecipesStore::Recipes ReadBook(WireReader& reader) {
   std::unordered_set<std::int32_t> seen;
   for (int place = 0; std::int32_t& id : book) {
     id = reader.D();
-    Require(reader.D() == ++place && id >= 1 && seen.insert(id).second, "Invalid recipe book row");
+    Demand(reader.D() == ++place && id >= 1 && seen.insert(id).second, "Invalid recipe book row");
   }
   return book;
 }
@@ -48,7 +48,7 @@ RecipesStore::Prices ReadFees(WireReader& reader) {
   for (int left = reader.Count(RecipesStore::MaximumFees); left > 0; --left) {
     const std::int32_t id = ReadId(reader, Rule), reserved = reader.D();
     const std::int64_t fee = reader.Q();
-    Require(reserved == 0 && Between(fee, 0, RecipePrice::MaximumFee) && seen.insert(id).second, Rule);
+    Demand(reserved == 0 && Between(fee, 0, RecipePrice::MaximumFee) && seen.insert(id).second, Rule);
     fees.emplace_back(id, fee);
   }
   return fees;
@@ -56,15 +56,15 @@ RecipesStore::Prices ReadFees(WireReader& reader) {
 
 // Returns the chance of success. Offerings and critical results are not in use.
 double ReadOffering(WireReader& reader, bool shop) {
-  if (shop) Require(reader.Q() == 0, "Unsupported craft offering");
+  if (shop) Demand(reader.Q() == 0, "Unsupported craft offering");
   const int kind = reader.C();
-  Require(kind == 0 && reader.Q() == 0, "Unsupported craft offering");
+  Demand(kind == 0 && reader.Q() == 0, "Unsupported craft offering");
   const double chance = reader.F();
   const int critical = reader.C();
   const double criticalChance = reader.F();
   const int last = reader.C();
-  Require(chance >= 0 && chance <= (shop ? 0 : 100) && critical == 0 && criticalChance == 0 && last == 0,
-          "Unsupported craft chance/critical policy");
+  Demand(chance >= 0 && chance <= (shop ? 0 : 100) && critical == 0 && criticalChance == 0 && last == 0,
+         "Unsupported craft chance/critical policy");
   return chance;
 }
 
@@ -123,7 +123,7 @@ const RecipePrice* RecipesStore::Offer(std::int32_t recipeId) const {
 // ---- Packets
 
 bool RecipesStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid recipe frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid recipe frame");
   WireReader reader(packet);
   switch (reader.C()) {
     case RecipeOpcode::Book: ApplyBook(reader); return true;
@@ -140,7 +140,7 @@ void RecipesStore::ApplyBook(WireReader& reader) {
   const std::int32_t type = ReadBookType(reader), mp = reader.D();
   Recipes book = ReadBook(reader);
   reader.End();
-  Require(mp >= 0, "Invalid book MP");
+  Demand(mp >= 0, "Invalid book MP");
 
   const Op answered = Operation();
   const bool awaited = answered == Op::Book || answered == Op::Delete;
@@ -166,8 +166,8 @@ void RecipesStore::ApplyDetails(WireReader& reader) {
   next.mp = mp.current;
   next.maximumMp = mp.maximum;
   next.status = reader.D();
-  Require(next.recipeId >= 1 && Between(next.status, RecipeDetails::OnlyDetails, RecipeDetails::Made),
-          "Invalid self craft details");
+  Demand(next.recipeId >= 1 && Between(next.status, RecipeDetails::OnlyDetails, RecipeDetails::Made),
+         "Invalid self craft details");
   next.chance = ReadOffering(reader, /*shop=*/false);
   reader.End();
   CheckMp(mp);
@@ -193,10 +193,10 @@ void RecipesStore::ApplyOwnShop(WireReader& reader) {
   Recipes book = ReadBook(reader);
   Prices fees = ReadFees(reader);
   reader.End();
-  Require(manager >= 1, "Invalid workshop owner");
+  Demand(manager >= 1, "Invalid workshop owner");
   const std::unordered_set<std::int32_t> known(book.begin(), book.end());
-  Require(std::ranges::all_of(fees, [&](const RecipePrice& offer) { return known.contains(offer.recipeId); }),
-          "Workshop recipe outside own book");
+  Demand(std::ranges::all_of(fees, [&](const RecipePrice& offer) { return known.contains(offer.recipeId); }),
+         "Workshop recipe outside own book");
 
   const Op answered = Operation();
   if (Pending() && answered != Op::Manage && answered != Op::SetShop) return;
@@ -221,7 +221,7 @@ void RecipesStore::ApplyShopList(WireReader& reader) {
   Prices offers = ReadFees(reader);
   reader.End();
   CheckMp(mp);
-  Require(maker >= 1 && money >= 0, "Invalid workshop list");
+  Demand(maker >= 1 && money >= 0, "Invalid workshop list");
 
   if (Pending() && Operation() != Op::ShopList) return;
   if (!Pending()) closedByUser = false;
@@ -246,8 +246,8 @@ void RecipesStore::ApplyShopDetails(WireReader& reader) {
   next.maximumMp = mp.maximum;
   next.status = reader.D();
   CheckMp(mp);
-  Require(next.makerId >= 1 && next.recipeId >= 1 && next.status == RecipeDetails::OnlyDetails,
-          "Invalid workshop details");
+  Demand(next.makerId >= 1 && next.recipeId >= 1 && next.status == RecipeDetails::OnlyDetails,
+         "Invalid workshop details");
   ReadOffering(reader, /*shop=*/true);
   reader.End();
 

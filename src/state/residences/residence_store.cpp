@@ -96,7 +96,7 @@ void ResidenceStore::ApplyClans(WireReader& reader, bool defending) {
   const std::int32_t residence = reader.D();
   reader.Skip(3 * 4);
   SiegeClanList clans(reader.Count(MaximumClans));
-  Require(reader.D() == std::ssize(clans), "Siege clan list count");
+  Demand(reader.D() == std::ssize(clans), "Siege clan list count");
   for (SiegeClanEntry& clan : clans) {
     clan.clanId = reader.D();
     clan.name = Name(reader);

@@ -20,7 +20,7 @@ enum class PriceList { Product, Sale, Refund };
 
 int CountH(WireReader& reader) {
   const int count = reader.H();
-  Require(count <= CommerceStore::MaximumRows, "Transaction list too large");
+  Demand(count <= CommerceStore::MaximumRows, "Transaction list too large");
   return count;
 }
 
@@ -28,13 +28,13 @@ int Rows(WireReader& reader) { return reader.Count(CommerceStore::MaximumRows); 
 
 std::int32_t Slots(WireReader& reader) {
   const std::int32_t slots = reader.D();
-  Require(Between(slots, 0, MaximumSlots), "Invalid inventory slot count");
+  Demand(Between(slots, 0, MaximumSlots), "Invalid inventory slot count");
   return slots;
 }
 
 std::int64_t Currency(WireReader& reader) {
   const std::int64_t amount = reader.Q();
-  Require(amount >= 0, "Negative transaction price");
+  Demand(amount >= 0, "Negative transaction price");
   return amount;
 }
 
@@ -52,7 +52,7 @@ Snapshot<PricedItems> Prices(WireReader& reader, PriceList list) {
     const std::int32_t key = list == PriceList::Product  ? row.item.itemId
                              : list == PriceList::Refund ? row.refundIndex
                                                          : row.item.objectId;
-    Require(key >= 0 && seen.insert(key).second, "Duplicate transaction item");
+    Demand(key >= 0 && seen.insert(key).second, "Duplicate transaction item");
     rows.push_back(row);
   }
   return std::make_shared<const PricedItems>(std::move(rows));
@@ -64,7 +64,7 @@ std::vector<InventoryItem> ReadItems(WireReader& reader, int count, const char* 
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     items.push_back(InventoryItem::Read(reader, /*product=*/false));
-    Require(items.back().count >= least && seen.insert(items.back().objectId).second, duplicateRule);
+    Demand(items.back().count >= least && seen.insert(items.back().objectId).second, duplicateRule);
   }
   return items;
 }
@@ -106,7 +106,7 @@ std::vector<InventoryItem> Changed(const std::vector<InventoryItem>& before,
 }  // namespace
 
 std::optional<CommerceNews> CommerceStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid transaction frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid transaction frame");
   const int opcode = PacketKey(packet);
   switch (opcode) {
     case CommerceOpcode::TradeStart:
@@ -173,7 +173,7 @@ CommerceStore::Outcome CommerceStore::ReadMerchant(WireReader& reader) {
   if (window == MerchantWindow::BuyList) {
     const std::int64_t money = Currency(reader);
     const std::int32_t listId = reader.D();
-    Require(listId >= 0, "Invalid merchant list");
+    Demand(listId >= 0, "Invalid merchant list");
     const std::int32_t slots = Slots(reader);
     Snapshot<PricedItems> rows = Prices(reader, PriceList::Product);
     reader.End();
@@ -205,10 +205,10 @@ CommerceStore::Outcome CommerceStore::ReadMerchant(WireReader& reader) {
     now.kind = CommerceKind::Closed;
     return Change::Content;
   }
-  Require(window == MerchantWindow::Taxes, "Unknown merchant window type");
+  Demand(window == MerchantWindow::Taxes, "Unknown merchant window type");
   for (int left = reader.Count(MaximumTaxes); left > 0; --left) {
     reader.D();
-    Require(Between(reader.D(), 0, HighestTax), "Invalid merchant tax");
+    Demand(Between(reader.D(), 0, HighestTax), "Invalid merchant tax");
   }
   reader.End();
   return Change::Flags;
@@ -216,11 +216,11 @@ CommerceStore::Outcome CommerceStore::ReadMerchant(WireReader& reader) {
 
 CommerceStore::Outcome CommerceStore::ReadWarehouse(WireReader& reader, CommerceKind kind) {
   const int phase = reader.C();
-  Require(phase == Phase::Header || phase == Phase::List, "Unknown warehouse phase");
+  Demand(phase == Phase::Header || phase == Phase::List, "Unknown warehouse phase");
   const bool withdrawing = kind == CommerceKind::Withdraw;
   if (phase == Phase::Header) {
     const int type = reader.H();
-    Require(Between(type, 1, LastWarehouseType), "Unknown warehouse type");
+    Demand(Between(type, 1, LastWarehouseType), "Unknown warehouse type");
     const std::int64_t money = Currency(reader);
     const std::int32_t slots = Slots(reader);
     Rows(reader);
@@ -236,7 +236,7 @@ CommerceStore::Outcome CommerceStore::ReadWarehouse(WireReader& reader, Commerce
   }
   std::int32_t type = now.warehouseType, slots = now.inventorySlots;
   if (withdrawing) {
-    Require(reader.H() == 0, "Unsupported warehouse item header");
+    Demand(reader.H() == 0, "Unsupported warehouse item header");
     slots = Slots(reader);
   } else {
     type = reader.D();
@@ -246,14 +246,14 @@ CommerceStore::Outcome CommerceStore::ReadWarehouse(WireReader& reader, Commerce
   for (int left = Rows(reader); left > 0; --left) {
     items.push_back(InventoryItem::Read(reader, /*product=*/false));
     const std::int32_t id = items.back().objectId;
-    Require(reader.D() == id && seen.insert(id).second, "Invalid warehouse item identity");
+    Demand(reader.D() == id && seen.insert(id).second, "Invalid warehouse item identity");
     if (!withdrawing) continue;
     const std::int32_t first = reader.D(), second = reader.D();
-    Require(first == 0 && second == 0, "Unsupported warehouse item trailer");
+    Demand(first == 0 && second == 0, "Unsupported warehouse item trailer");
   }
   reader.End();
   if (now.kind != kind || !now.pending) return Change::None;
-  Require(type == now.warehouseType, "Warehouse phases do not match");
+  Demand(type == now.warehouseType, "Warehouse phases do not match");
   now.available = Fresh(std::move(items));
   now.inventorySlots = slots;
   now.pending = false;
@@ -278,11 +278,11 @@ CommerceStore::Outcome CommerceStore::ReadInvitation(WireReader& reader) {
 
 CommerceStore::Outcome CommerceStore::ReadTradeStart(WireReader& reader) {
   const int phase = reader.C();
-  Require(phase <= Phase::List, "Unknown trade phase");
+  Demand(phase <= Phase::List, "Unknown trade phase");
   if (phase != Phase::List) {
     const std::int32_t partner = ReadId(reader, "Invalid transaction identity");
     const int mask = reader.C();
-    Require((mask & ~KnownSocialBits) == 0, "Unknown trade social mask");
+    Demand((mask & ~KnownSocialBits) == 0, "Unknown trade social mask");
     const int level = mask <= LargestMaskWithLevel ? reader.C() : 0;
     reader.End();
     ClearExchange();
@@ -297,7 +297,7 @@ CommerceStore::Outcome CommerceStore::ReadTradeStart(WireReader& reader) {
   const int total = Rows(reader), count = Rows(reader);
   std::vector<InventoryItem> items = ReadItems(reader, count, "Duplicate trade availability");
   reader.End();
-  Require(now.kind == CommerceKind::Trade && now.pending && total == count, "Trade phases do not match");
+  Demand(now.kind == CommerceKind::Trade && now.pending && total == count, "Trade phases do not match");
   now.available = Fresh(std::move(items));
   now.pending = false;
   return {Change::Content, CommerceNews::Settled};
@@ -305,25 +305,25 @@ CommerceStore::Outcome CommerceStore::ReadTradeStart(WireReader& reader) {
 
 CommerceStore::Outcome CommerceStore::ReadOffer(WireReader& reader, Offer& side) {
   const int phase = reader.C();
-  Require(phase <= Phase::List, "Unknown trade update phase");
+  Demand(phase <= Phase::List, "Unknown trade update phase");
   const std::optional<int> total = phase == Phase::List ? std::optional(Rows(reader)) : std::nullopt;
   const int count = Rows(reader);
   std::vector<InventoryItem> rows = ReadItems(reader, count, "Invalid trade offer delta", /*least=*/1);
   reader.End();
-  Require(now.kind == CommerceKind::Trade && total.value_or(count) == count, "Trade update has no active exchange");
+  Demand(now.kind == CommerceKind::Trade && total.value_or(count) == count, "Trade update has no active exchange");
   if (phase == Phase::Header) {
     side.announced = std::move(rows);
     return Change::Flags;
   }
   if (phase == Phase::List) {
-    Require(side.announced && side.announced->size() == rows.size(), "Trade delta phases do not match");
+    Demand(side.announced && side.announced->size() == rows.size(), "Trade delta phases do not match");
     const auto identity = [](const InventoryItem& item) { return std::tuple(item.objectId, item.itemId, item.count); };
-    Require(std::ranges::equal(*side.announced, rows, {}, identity, identity), "Trade delta changed between phases");
+    Demand(std::ranges::equal(*side.announced, rows, {}, identity, identity), "Trade delta changed between phases");
   }
   ItemMap next = *side.items;
   for (InventoryItem& row : rows) {
     if (const Snapshot<InventoryItem>* held = next.Find(row.objectId)) {
-      Require((*held)->itemId == row.itemId, "Trade item identity changed");
+      Demand((*held)->itemId == row.itemId, "Trade item identity changed");
       row.count = AddChecked((*held)->count, row.count);
     }
     next.Set(row.objectId, Fresh(row));
@@ -334,7 +334,7 @@ CommerceStore::Outcome CommerceStore::ReadOffer(WireReader& reader, Offer& side)
 
 CommerceStore::Outcome CommerceStore::ReadConfirmation(WireReader& reader, bool& confirmed) {
   reader.End();
-  Require(now.kind == CommerceKind::Trade, "Trade confirmation has no active exchange");
+  Demand(now.kind == CommerceKind::Trade, "Trade confirmation has no active exchange");
   confirmed = true;
   return {Change::Flags, CommerceNews::Settled};
 }
@@ -342,8 +342,8 @@ CommerceStore::Outcome CommerceStore::ReadConfirmation(WireReader& reader, bool&
 CommerceStore::Outcome CommerceStore::ReadAvailability(WireReader& reader) {
   const int phase = reader.C();
   const int total = Rows(reader);
-  Require(now.kind == CommerceKind::Trade, "Trade availability has no active exchange");
-  Require(phase <= Phase::List, "Unknown trade availability phase");
+  Demand(now.kind == CommerceKind::Trade, "Trade availability has no active exchange");
+  Demand(phase <= Phase::List, "Unknown trade availability phase");
   if (phase != Phase::List) {
     reader.End();
     now.announcedChanges = total;
@@ -355,12 +355,12 @@ CommerceStore::Outcome CommerceStore::ReadAvailability(WireReader& reader) {
   for (int i = 0; i < count; ++i) {
     const int change = reader.H();
     changes.emplace_back(change, InventoryItem::Read(reader, /*product=*/false));
-    Require((change == AvailabilityChange::Removed || change == AvailabilityChange::Set) &&
-                seen.insert(changes.back().second.objectId).second,
-            "Invalid trade availability update");
+    Demand((change == AvailabilityChange::Removed || change == AvailabilityChange::Set) &&
+               seen.insert(changes.back().second.objectId).second,
+           "Invalid trade availability update");
   }
   reader.End();
-  Require(total == count && now.announcedChanges == total, "Trade availability phases do not match");
+  Demand(total == count && now.announcedChanges == total, "Trade availability phases do not match");
   now.available = Fresh(Changed(*now.available, changes));
   now.announcedChanges.reset();
   return {Change::Content, CommerceNews::Settled};

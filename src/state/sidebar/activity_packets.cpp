@@ -58,15 +58,15 @@ bool SidebarStore::ReadActivities(int opcode, WireReader& reader) {
 
 void SidebarStore::ReadMissions(WireReader& reader) {
   const std::int32_t day = Nonnegative(reader.D()), week = Nonnegative(reader.D()), month = Nonnegative(reader.D());
-  Require(reader.C() == MissionListKind, "Unsupported mission list");
+  Demand(reader.C() == MissionListKind, "Unsupported mission list");
   const std::int32_t classId = reader.D(), number = reader.D();
   std::vector<SidebarMission> next = ReadList(reader, MaximumMissions, ReadMission);
   reader.End();
   std::set<std::int32_t> ids;
   for (const SidebarMission& mission : next)
-    Require(Between(int(mission.status), int(MissionStatus::Ready), int(MissionStatus::Received)) &&
-                ids.insert(mission.id).second,
-            "Invalid mission snapshot");
+    Demand(Between(int(mission.status), int(MissionStatus::Ready), int(MissionStatus::Received)) &&
+               ids.insert(mission.id).second,
+           "Invalid mission snapshot");
   missions = std::move(next);
   missionsReceived = true;
   missionDaySeconds = day;
@@ -91,7 +91,7 @@ bool SidebarStore::ReadCraft(int opcode, WireReader& reader) {
     }
     case SidebarOpcode::CraftSlots: {
       std::vector<SidebarCraftSlot> slots = ReadList(reader, CraftSlotCount, ReadCraftSlot);
-      Require(slots.size() == CraftSlotCount, "Five craft slots required");
+      Demand(slots.size() == CraftSlotCount, "Five craft slots required");
       reader.End();
       craftSlots = std::move(slots);
       craftSlotsReceived = true;
@@ -107,7 +107,7 @@ bool SidebarStore::ReadCraft(int opcode, WireReader& reader) {
     }
     case SidebarOpcode::CraftMade: {
       const bool success = reader.C() == 0;
-      Require(reader.H() == MadeRecordSize, "Invalid craft result record");
+      Demand(reader.H() == MadeRecordSize, "Invalid craft result record");
       SidebarReward made{.itemId = Nonnegative(reader.D())};
       made.count = Nonnegative(reader.Q());
       made.enchant = reader.C();
@@ -139,7 +139,7 @@ bool SidebarStore::ReadSubjugation(int opcode, WireReader& reader) {
       std::vector<SidebarPurge> zones = ReadList(reader, MaximumZones, ReadPurge);
       reader.End();
       std::set<std::int32_t> ids;
-      for (const SidebarPurge& zone : zones) Require(ids.insert(zone.id).second, "Duplicate purge");
+      for (const SidebarPurge& zone : zones) Demand(ids.insert(zone.id).second, "Duplicate purge");
       purges = std::move(zones);
       purgesReceived = true;
       break;

@@ -65,7 +65,7 @@ bool SidebarStore::ReadCollections(int opcode, WireReader& reader) {
     case SidebarOpcode::ChangedPeriods:
     case SidebarOpcode::AllPeriods: {
       const bool ofCategory = opcode == SidebarOpcode::CategoryPeriods;
-      if (ofCategory) Require(Between(reader.C(), 1, CategoryCount), "Invalid collection category");
+      if (ofCategory) Demand(Between(reader.C(), 1, CategoryCount), "Invalid collection category");
       const auto changed = ReadPeriods(reader);
       if (ofCategory) reader.Skip(4);
       reader.End();
@@ -123,9 +123,9 @@ void SidebarStore::ReadCategory(WireReader& reader) {
   const auto slotsAreUnique = [](const SidebarCollection& collection) {
     return IsUnique(Of(collection.items, &SidebarCollectionItem::slot));
   };
-  Require(Between(next.id, 1, CategoryCount) && IsUnique(Of(next.collections, &SidebarCollection::id)) &&
-              std::ranges::all_of(next.collections, slotsAreUnique),
-          "Invalid collection snapshot");
+  Demand(Between(next.id, 1, CategoryCount) && IsUnique(Of(next.collections, &SidebarCollection::id)) &&
+             std::ranges::all_of(next.collections, slotsAreUnique),
+         "Invalid collection snapshot");
 
   SidebarCollectionCategory& category = categories[next.id];
   const SidebarCollectionCategory before = std::exchange(category, std::move(next));
@@ -147,7 +147,7 @@ void SidebarStore::ReadRegistration(WireReader& reader) {
   const std::int32_t id = reader.H();
   const bool success = Flag(reader);
   reader.Skip(1);
-  Require(reader.H() == ItemRecordSize, "Invalid collection item record");
+  Demand(reader.H() == ItemRecordSize, "Invalid collection item record");
   const SidebarCollectionItem item = ReadCollectionItem(reader);
   reader.End();
   Answered(success);

@@ -81,7 +81,7 @@ bool SidebarStore::ReadRanking(int opcode, WireReader& reader) {
     }
     case SidebarOpcode::MyOlympiad: {
       std::vector<std::int32_t> record = ReadWords(reader, MyOlympiadCount);
-      Require(reader.D() == 0, "Unsupported Olympiad recent matches");
+      Demand(reader.D() == 0, "Unsupported Olympiad recent matches");
       reader.End();
       myOlympiad = std::move(record);
       break;
@@ -107,7 +107,7 @@ bool SidebarStore::ReadRanking(int opcode, WireReader& reader) {
       // The legend precedes the heroes, and has a size of its own.
       const int size = reader.H(), start = reader.Position();
       ReadHero(reader);
-      Require(reader.Position() - start + SizeField == size, "Invalid legend record size");
+      Demand(reader.Position() - start + SizeField == size, "Invalid legend record size");
       std::vector<SidebarRanker> rows = ReadList(reader, MaximumHeroes, ReadHero);
       reader.End();
       heroes = std::move(rows);

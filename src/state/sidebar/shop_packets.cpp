@@ -111,11 +111,11 @@ void SidebarStore::ReadShopPage(WireReader& reader) {
   const std::int32_t type = reader.C(), page = reader.C(), count = reader.C();
   std::vector<SidebarShopProduct> rows = ReadList(reader, MaximumProducts, ReadProduct);
   reader.End();
-  Require(page == 1 || type == loadingShopType, "Mixed shop pages");
+  Demand(page == 1 || type == loadingShopType, "Mixed shop pages");
   std::optional<std::vector<SidebarShopProduct>> all = shopPages.Add(page, count, std::move(rows));
   if (all) {
     std::set<std::int32_t> ids;
-    for (const SidebarShopProduct& product : *all) Require(ids.insert(product.id).second, "Duplicate shop product");
+    for (const SidebarShopProduct& product : *all) Demand(ids.insert(product.id).second, "Duplicate shop product");
   }
   loadingShopType = type;
   if (!all) return;

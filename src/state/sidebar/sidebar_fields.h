@@ -9,17 +9,17 @@
 namespace orvessa::sidebar {
 
 inline std::int32_t Nonnegative(std::int32_t value) {
-  Require(value >= 0, "Negative sidebar value");
+  Demand(value >= 0, "Negative sidebar value");
   return value;
 }
 
 inline std::int64_t Nonnegative(std::int64_t value) {
-  Require(value >= 0, "Negative sidebar amount");
+  Demand(value >= 0, "Negative sidebar amount");
   return value;
 }
 
 inline std::int32_t Positive(std::int32_t value) {
-  Require(value >= 1, "Invalid sidebar identity");
+  Demand(value >= 1, "Invalid sidebar identity");
   return value;
 }
 

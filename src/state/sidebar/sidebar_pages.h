@@ -17,11 +17,11 @@ class SidebarPages {
 
   // Returns the whole list with its last page. A page out of order cancels the assembly.
   std::optional<std::vector<Row>> Add(int page, int count, std::vector<Row> added) {
-    Require(page >= 1 && page <= count, "Invalid sidebar page");
+    Demand(page >= 1 && page <= count, "Invalid sidebar page");
     if (page == 1) *this = {.next = 1, .total = count};
     const bool follows = page == next && count == total && rows.size() + added.size() <= MaximumRows;
     if (!follows) *this = {};
-    Require(follows, "Incomplete sidebar pages");
+    Demand(follows, "Incomplete sidebar pages");
     rows.insert(rows.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
     ++next;
     if (page < total) return std::nullopt;

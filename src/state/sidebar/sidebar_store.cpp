@@ -7,7 +7,7 @@
 namespace orvessa {
 
 bool SidebarStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid sidebar packet");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid sidebar packet");
   const int opcode = PacketKey(packet);
   if (opcode < Extended(0)) return false;
   const auto read = [&](auto reader) {

@@ -9,7 +9,7 @@ namespace {
 std::int32_t ReadIdentity(WireReader& reader) { return ReadId(reader, "Invalid skill enchant identity"); }
 std::int32_t ReadShortIdentity(WireReader& reader) {
   const int value = reader.H();
-  Require(value >= 1, "Invalid skill enchant identity");
+  Demand(value >= 1, "Invalid skill enchant identity");
   return value;
 }
 bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid skill enchant flag"); }
@@ -17,7 +17,7 @@ bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid skil
 }  // namespace
 
 bool SkillEnchantStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid skill enchant frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid skill enchant frame");
   const auto read = [&](auto apply) {
     WireReader reader = BodyOf(packet);
     (this->*apply)(reader);
@@ -34,13 +34,13 @@ bool SkillEnchantStore::Apply(ByteSpan packet) {
 }
 
 void SkillEnchantStore::ApplyList(WireReader& reader) {
-  Require(reader.D() == 0, "Unsupported NPC enchant list mode");
+  Demand(reader.D() == 0, "Unsupported NPC enchant list mode");
   std::vector<SkillEnchantTarget> next;
   std::set<std::tuple<int, int, int>> seen;
   for (int left = reader.Count(MaximumTargets); left > 0; --left) {
     next.push_back({ReadIdentity(reader), ReadShortIdentity(reader), ReadShortIdentity(reader)});
-    Require(seen.emplace(next.back().skillId, next.back().level, next.back().subLevel).second,
-            "Duplicate skill enchant target");
+    Demand(seen.emplace(next.back().skillId, next.back().level, next.back().subLevel).second,
+           "Duplicate skill enchant target");
   }
   reader.End();
   targets = std::move(next);
@@ -52,15 +52,15 @@ void SkillEnchantStore::ApplyList(WireReader& reader) {
 
 void SkillEnchantStore::ApplyRoutes(WireReader& reader) {
   SkillEnchantRoutes next{ReadIdentity(reader), ReadShortIdentity(reader), reader.H(), ReadFlag(reader)};
-  Require(!ReadFlag(reader), "Skill route switching unavailable");
+  Demand(!ReadFlag(reader), "Skill route switching unavailable");
   std::vector<SkillEnchantTarget> steps;
   for (int left = reader.Count(MaximumRoutes); left > 0; --left) {
     const SkillEnchantTarget step{next.skillId, ReadShortIdentity(reader), ReadShortIdentity(reader)};
-    Require(step.level == next.level && std::ranges::count(steps, step) == 0, "Invalid skill enchant route");
+    Demand(step.level == next.level && std::ranges::count(steps, step) == 0, "Invalid skill enchant route");
     steps.push_back(step);
   }
   reader.End();
-  Require(next.canEnchant != steps.empty(), "Enchant routes disagree with availability");
+  Demand(next.canEnchant != steps.empty(), "Enchant routes disagree with availability");
   routes = next;
   targets = std::move(steps);
   details.reset();
@@ -70,18 +70,18 @@ void SkillEnchantStore::ApplyRoutes(WireReader& reader) {
 void SkillEnchantStore::ApplyDetails(WireReader& reader) {
   constexpr int WholeChance = 100;
   SkillEnchantDetails next{.enchantType = reader.D()};
-  Require(SkillEnchantType::IsSupported(next.enchantType), "Unsupported skill enchant operation");
+  Demand(SkillEnchantType::IsSupported(next.enchantType), "Unsupported skill enchant operation");
   next.skillId = ReadIdentity(reader);
   next.level = ReadShortIdentity(reader);
   next.subLevel = ReadShortIdentity(reader);
   next.spCost = reader.Q();
   next.chance = reader.D();
-  Require(next.spCost >= 0 && Between(next.chance, 0, WholeChance), "Invalid skill enchant cost/chance");
+  Demand(next.spCost >= 0 && Between(next.chance, 0, WholeChance), "Invalid skill enchant cost/chance");
   for (int left = reader.Count(MaximumRequirements); left > 0; --left) {
     const SkillEnchantRequirement need{ReadIdentity(reader), reader.D()};
-    Require(need.count >= 0, "Invalid skill enchant requirement");
-    Require(std::ranges::count(next.requirements, need.itemId, &SkillEnchantRequirement::itemId) == 0,
-            "Duplicate skill enchant requirement");
+    Demand(need.count >= 0, "Invalid skill enchant requirement");
+    Demand(std::ranges::count(next.requirements, need.itemId, &SkillEnchantRequirement::itemId) == 0,
+           "Duplicate skill enchant requirement");
     next.requirements.push_back(need);
   }
   reader.End();

@@ -14,45 +14,45 @@ constexpr const char *TooLong = "Skill list exceeds limit", *NegativeCost = "Neg
 
 std::int64_t ReadCost(WireReader& reader) {
   const std::int64_t cost = reader.Q();
-  Require(cost >= 0, NegativeCost);
+  Demand(cost >= 0, NegativeCost);
   return cost;
 }
 
 void ReadItem(WireReader& reader, SkillRequirement& item) {
   item.itemId = ReadId(reader, NoIdentity);
   item.count = ReadCost(reader);
-  Require(item.count > 0, "Empty skill item requirement");
+  Demand(item.count > 0, "Empty skill item requirement");
 }
 
 SkillOffer ReadOffer(WireReader& reader) {
   SkillOffer offer{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
   offer.spCost = ReadCost(reader);
   offer.minimumLevel = reader.C();
-  Require(reader.C() == 0, "Unsupported dual-class skill requirement");
+  Demand(reader.C() == 0, "Unsupported dual-class skill requirement");
   offer.isNew = CheckedFlag(reader.C(), "Invalid new skill flag");
   offer.requirementCount = reader.C();
-  Require(offer.requirementCount <= SkillAcquisitionStore::MaximumRequirements, TooLong);
+  Demand(offer.requirementCount <= SkillAcquisitionStore::MaximumRequirements, TooLong);
   offer.requirements.resize(offer.requirementCount);
   for (SkillRequirement& item : offer.requirements) ReadItem(reader, item);
-  Require(reader.C() == 0, "Unsupported removed skill list");
+  Demand(reader.C() == 0, "Unsupported removed skill list");
   return offer;
 }
 
 SkillOffer ReadTypedOffer(WireReader& reader) {
   SkillOffer offer{.skillId = ReadId(reader, NoIdentity), .level = reader.H()};
-  Require(offer.level > 0, NoIdentity);
-  Require(reader.H() == offer.level, "Skill offer levels differ");
+  Demand(offer.level > 0, NoIdentity);
+  Demand(reader.H() == offer.level, "Skill offer levels differ");
   offer.minimumLevel = reader.C();
   offer.spCost = ReadCost(reader);
   offer.requirementCount = reader.C();
-  Require(offer.requirementCount <= SkillAcquisitionStore::MaximumRequirements, TooLong);
+  Demand(offer.requirementCount <= SkillAcquisitionStore::MaximumRequirements, TooLong);
   return offer;
 }
 
 }  // namespace
 
 bool SkillAcquisitionStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid acquisition frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid acquisition frame");
   lastWasPrefetch = false;
   const int key = PacketKey(packet);
   WireReader reader = BodyOf(packet);
@@ -71,15 +71,15 @@ bool SkillAcquisitionStore::Apply(ByteSpan packet) {
 
 void SkillAcquisitionStore::ApplyList(WireReader& reader, bool typed) {
   const std::int32_t type = typed ? reader.H() : expectedNpcType;
-  Require(!typed || AcquireType::IsKnown(type), "Unsupported acquisition type");
+  Demand(!typed || AcquireType::IsKnown(type), "Unsupported acquisition type");
   const int count = reader.H();
-  Require(count <= MaximumSkills, TooLong);
+  Demand(count <= MaximumSkills, TooLong);
   std::vector<SkillOffer> next;
   std::set<std::int64_t> seen;
   for (int i = 0; i < count; ++i) {
     SkillOffer& offer = next.emplace_back(typed ? ReadTypedOffer(reader) : ReadOffer(reader));
     offer.acquireType = type;
-    Require(seen.insert(Key(offer.skillId, offer.level)).second, "Duplicate skill offer");
+    Demand(seen.insert(Key(offer.skillId, offer.level)).second, "Duplicate skill offer");
   }
   reader.End();
 
@@ -98,19 +98,19 @@ void SkillAcquisitionStore::ApplyDetails(WireReader& reader, bool typed) {
   SkillDetails next{.skillId = ReadId(reader, NoIdentity), .level = ReadId(reader, NoIdentity)};
   next.spCost = ReadCost(reader);
   next.acquireType = typed ? std::int32_t(AcquireType::Skills) : reader.D();
-  Require(AcquireType::IsKnown(next.acquireType), "Unsupported acquisition type");
+  Demand(AcquireType::IsKnown(next.acquireType), "Unsupported acquisition type");
   if (typed) {
     next.minimumLevel = reader.H();
-    Require(reader.H() == 0, "Unsupported dual-class skill detail");
+    Demand(reader.H() == 0, "Unsupported dual-class skill detail");
   }
   next.requirements.resize(reader.Count(MaximumRequirements));
   for (SkillRequirement& item : next.requirements) {
     if (!typed) item.type = reader.D();
-    Require(item.type >= 0, "Invalid skill requirement type");
+    Demand(item.type >= 0, "Invalid skill requirement type");
     ReadItem(reader, item);
     if (!typed) item.unknown = reader.D();
   }
-  Require(!typed || reader.D() == 0, "Unsupported removed skill detail");
+  Demand(!typed || reader.D() == 0, "Unsupported removed skill detail");
   reader.End();
 
   const std::int64_t key = Key(next.skillId, next.level);
@@ -133,7 +133,7 @@ void SkillAcquisitionStore::ApplyResult(WireReader& reader) {
   const int result = reader.C();
   next.success = result == 0;
   next.systemMessageId = reader.D();
-  Require(result <= 1 && next.systemMessageId >= 0, "Invalid acquisition result");
+  Demand(result <= 1 && next.systemMessageId >= 0, "Invalid acquisition result");
   reader.End();
   lastResult = std::make_shared<const SkillAcquisitionResult>(next);
   ++revision;

@@ -9,14 +9,14 @@ namespace orvessa {
 bool TeleportFavorites::Apply(ByteSpan packet) {
   if (PacketKey(packet) != TeleportOpcode::Favorites) return false;
   WireReader reader = BodyOf(packet);
-  Require(reader.C() <= 1, "Teleport favourites flag");
+  Demand(reader.C() <= 1, "Teleport favourites flag");
   const int count = reader.Count(MaximumIds);
-  Require(reader.Remaining() == 4 * count, "Teleport favourites length");
+  Demand(reader.Remaining() == 4 * count, "Teleport favourites length");
   std::vector<std::int32_t> next;
   std::unordered_set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     const std::int32_t id = reader.D();
-    Require(id >= 0, "Teleport favourite id");
+    Demand(id >= 0, "Teleport favourite id");
     if (seen.insert(id).second) next.push_back(id);
   }
   ids = std::move(next);

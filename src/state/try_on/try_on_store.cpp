@@ -20,7 +20,7 @@ constexpr CodedText Refusals[] = {
 }  // namespace
 
 bool MerchantPreviewStore::Apply(ByteSpan packet) {
-  Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid merchant preview frame");
+  Demand(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid merchant preview frame");
   WireReader reader(packet);
   switch (reader.C()) {
     case TryOnOpcode::List:
@@ -36,15 +36,15 @@ void MerchantPreviewStore::ApplyList(WireReader& reader) {
   const std::int64_t money = reader.Q();
   const std::int32_t list = reader.D();
   const int count = reader.H();
-  Require(money >= 0 && Between(list, 0, HighestListId) && count <= MaximumOffers &&
-              reader.Remaining() == count * OfferSize,
-          "Invalid merchant preview list");
+  Demand(money >= 0 && Between(list, 0, HighestListId) && count <= MaximumOffers &&
+             reader.Remaining() == count * OfferSize,
+         "Invalid merchant preview list");
   std::vector<MerchantPreviewOffer> next;
   std::set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
     const MerchantPreviewOffer offer{reader.D(), reader.H(), reader.Q(), reader.Q()};
-    Require(offer.itemId >= 1 && offer.bodyPart >= 0 && offer.price >= 0 && seen.insert(offer.itemId).second,
-            "Invalid merchant preview offer");
+    Demand(offer.itemId >= 1 && offer.bodyPart >= 0 && offer.price >= 0 && seen.insert(offer.itemId).second,
+           "Invalid merchant preview offer");
     next.push_back(offer);
   }
   reader.End();
@@ -63,15 +63,15 @@ void MerchantPreviewStore::ApplyResult(WireReader& reader) {
   using enum MerchantPreviewSlot;
   constexpr int ResultKind = 59;
   MerchantPreviewResult next;
-  Require(reader.D() == ResultKind && reader.Remaining() == int(sizeof next.slots),
-          "Unsupported merchant preview result shape");
+  Demand(reader.D() == ResultKind && reader.Remaining() == int(sizeof next.slots),
+         "Unsupported merchant preview result shape");
   for (std::int32_t& item : next.slots) {
     item = reader.D();
-    Require(item >= 0, "Invalid preview item identity");
+    Demand(item >= 0, "Invalid preview item identity");
   }
-  Require(next.ItemAt(RightHand) == next.ItemAt(RightHandAlternate) && next.ItemAt(RightBracelet) == 0 &&
-              next.ItemAt(LeftBracelet) == 0,
-          "Merchant preview slot mapping differs from server writer");
+  Demand(next.ItemAt(RightHand) == next.ItemAt(RightHandAlternate) && next.ItemAt(RightBracelet) == 0 &&
+             next.ItemAt(LeftBracelet) == 0,
+         "Merchant preview slot mapping differs from server writer");
   const bool ours = std::ranges::all_of(next.slots, [this](int item) { return item == 0 || expected.contains(item); });
   if (!Pending() || !ours) return;
   lastResult = std::make_shared<const MerchantPreviewResult>(next);

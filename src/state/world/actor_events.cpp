@@ -51,7 +51,7 @@ class ActorEvent {
   }
 
   void Relation() {
-    Require(reader.C() == 2, "RelationChanged update mask");
+    Demand(reader.C() == 2, "RelationChanged update mask");
     const std::int32_t id = reader.D();
     const std::int64_t relation = reader.Q();
     const std::int32_t attackable = reader.C(), reputation = reader.D(), pvpFlag = reader.C();
@@ -144,9 +144,9 @@ class ActorEvent {
 
   void Cubics() {
     const std::int32_t id = reader.D(), count = reader.H();
-    Require(id >= 1 && count <= WorldEntity::MaximumCubics, "Cubic fields");
+    Demand(id >= 1 && count <= WorldEntity::MaximumCubics, "Cubic fields");
     const IdList cubics = ReadIdList(reader, count);
-    Require(!HasDuplicates(cubics), "Duplicate cubic");
+    Demand(!HasDuplicates(cubics), "Duplicate cubic");
     const std::int32_t agathion = reader.D();
     if (WorldEntity* actor = Finish(id, agathion >= 0, "Agathion identity")) actor->ObserveCubics(cubics, agathion);
   }
@@ -168,7 +168,7 @@ class ActorEvent {
   // Checks that the packet ends here, with a valid id and valid fields. Returns null when the actor is not known.
   WorldEntity* Finish(std::int32_t id, bool valid, const char* rule) {
     reader.End();
-    Require(id >= 1 && valid, rule);
+    Demand(id >= 1 && valid, rule);
     return actors.Find(id);
   }
 

@@ -18,7 +18,7 @@ WorldEntity& ActorTable::Entity(std::int32_t id) {
 }
 
 void ActorTable::RequireRoom(std::int32_t id) const {
-  Require(entities.size() < MaximumEntities || entities.Contains(id), "World entity limit");
+  Demand(entities.size() < MaximumEntities || entities.Contains(id), "World entity limit");
 }
 
 void ActorTable::Remove(std::int32_t id) {
@@ -33,7 +33,7 @@ void ActorTable::ObserveStoreTitle(PrivateStoreMessage message) {
     ApplyPendingTitle(*owner);
     return message.Apply(*owner);
   }
-  Require(pendingTitles.size() < MaximumPendingTitles || pendingTitles.contains(ownerId), "World store title limit");
+  Demand(pendingTitles.size() < MaximumPendingTitles || pendingTitles.contains(ownerId), "World store title limit");
   pendingTitles[ownerId] = std::move(message);
 }
 

@@ -37,12 +37,12 @@ CharInfoPacket CharInfoPacket::Read(WireReader& reader) {
   values.race = reader.H();
   values.sex = reader.C();
   packet.projectedBaseClass = reader.D();
-  Require(values.objectId >= 1 && UserInfoPacket::SupportedRace(values.race) && values.sex <= 1 &&
-              packet.projectedBaseClass >= 0,
-          "CharInfo identity");
+  Demand(values.objectId >= 1 && UserInfoPacket::SupportedRace(values.race) && values.sex <= 1 &&
+             packet.projectedBaseClass >= 0,
+         "CharInfo identity");
   packet.ReadEquipment(reader);
   values.pvpFlag = reader.C();
-  Require(values.pvpFlag <= E::LastPvpFlag, "CharInfo PvP flag");
+  Demand(values.pvpFlag <= E::LastPvpFlag, "CharInfo PvP flag");
   values.reputation = reader.D();
   packet.ReadSpeeds(reader);
   packet.ReadLookAndClan(reader);
@@ -55,19 +55,19 @@ CharInfoPacket CharInfoPacket::Read(WireReader& reader) {
 
 void CharInfoPacket::ReadEquipment(WireReader& reader) {
   using Doll = EquipmentAppearance;
-  Require(reader.H() == Doll::DisplaySectionSize, "CharInfo equipment section");
+  Demand(reader.H() == Doll::DisplaySectionSize, "CharInfo equipment section");
   const Doll::Ids display = Doll::ReadSlots(reader, Doll::CharacterDisplaySlots);
   for (int i = 0; i < Doll::AugmentationCount; ++i) {
-    Require(reader.H() == Doll::AugmentationSize, "CharInfo augmentation section");
+    Demand(reader.H() == Doll::AugmentationSize, "CharInfo augmentation section");
     const std::int32_t first = reader.D(), second = reader.D();
     Zero(reader.D(), "augmentation");
-    Require(Between(first, 0, 0xFFFF) && Between(second, 0, 0xFFFF), "CharInfo augmentation components");
+    Demand(Between(first, 0, 0xFFFF) && Between(second, 0, 0xFFFF), "CharInfo augmentation components");
     if (i > 0) continue;
     values.weaponVariation1 = first;
     values.weaponVariation2 = second;
   }
   Zero(reader.C(), "armor enchant");
-  Require(reader.H() == Doll::VisualSectionSize, "CharInfo visual section");
+  Demand(reader.H() == Doll::VisualSectionSize, "CharInfo visual section");
   values.equipment = std::make_shared<const Doll>(display, Doll::ReadSlots(reader, Doll::CharacterVisualSlots));
 }
 
@@ -83,7 +83,7 @@ void CharInfoPacket::ReadSpeeds(WireReader& reader) {
        {&values.moveMultiplier, &values.attackMultiplier, &values.collisionRadius, &values.collisionHeight}) {
     valid &= IsMagnitude(*value = reader.F32());
   }
-  Require(valid, "CharInfo speed/dimensions");
+  Demand(valid, "CharInfo speed/dimensions");
 }
 
 void CharInfoPacket::ReadLookAndClan(WireReader& reader) {
@@ -92,7 +92,7 @@ void CharInfoPacket::ReadLookAndClan(WireReader& reader) {
   values.face = reader.D();
   values.title = reader.SS(1024);
   const std::int32_t clan = reader.D();
-  Require(clan >= 0, "CharInfo clan identity");
+  Demand(clan >= 0, "CharInfo clan identity");
   const std::int32_t crest = reader.D(), ally = reader.D(), allyCrest = reader.D();
   values.ObserveClan(clan, crest, ally, allyCrest);
 }
@@ -102,16 +102,16 @@ void CharInfoPacket::ReadPosture(WireReader& reader) {
   values.running = Flag(reader, "running");
   inCombat = Flag(reader, "combat");
   const int mountType = reader.C();
-  Require(mountType <= E::LastMountType, "CharInfo mount type");
+  Demand(mountType <= E::LastMountType, "CharInfo mount type");
   values.ObserveStoreOperation(reader.C());
   cubics = Ids(reader, E::MaximumCubics, "cubic");
   Flag(reader, "party room");
-  Require(!HasDuplicates(cubics), "Duplicate CharInfo cubic");
+  Demand(!HasDuplicates(cubics), "Duplicate CharInfo cubic");
   values.movementMedium = reader.C();
-  Require(values.movementMedium <= E::LastMedium, "CharInfo movement medium");
+  Demand(values.movementMedium <= E::LastMedium, "CharInfo movement medium");
   reader.Skip(2);
   const std::int32_t mount = reader.D();
-  Require(mount == 0 || IsWireNpcId(mount), "CharInfo mount identity");
+  Demand(mount == 0 || IsWireNpcId(mount), "CharInfo mount identity");
   values.ObserveMount(mountType, mount == 0 ? 0 : mount - NpcIdOffset);
 }
 
@@ -123,7 +123,7 @@ void CharInfoPacket::ReadDistinctions(WireReader& reader) {
   reader.Skip(5);
   Flag(reader, "noble");
   const int heroMarker = reader.C();
-  Require(heroMarker == 0 || heroMarker == 2, "CharInfo hero marker");
+  Demand(heroMarker == 0 || heroMarker == 2, "CharInfo hero marker");
   values.hero = heroMarker != 0;
   Flag(reader, "fishing");
   reader.Skip(WorldPosition::WireSize);  // the fishing spot
@@ -134,7 +134,7 @@ void CharInfoPacket::ReadDistinctions(WireReader& reader) {
   reader.Skip(5);
   Zero(reader.D(), "transformation");
   values.agathionId = reader.D();
-  Require(values.agathionId >= 0, "CharInfo agathion identity");
+  Demand(values.agathionId >= 0, "CharInfo agathion identity");
   Zero(reader.C(), "agathion");
 }
 
@@ -146,7 +146,7 @@ void CharInfoPacket::ReadStatus(WireReader& reader) {
 }
 
 void CharInfoPacket::ReadTail(WireReader& reader, int sectionSize) {
-  Require(reader.C() == 1, "CharInfo hair accessories marker");
+  Demand(reader.C() == 1, "CharInfo hair accessories marker");
   reader.Skip(1);
   Zero(reader.D(), "ability points");
   Zero(reader.D(), "AFK animation");
@@ -164,9 +164,9 @@ void CharInfoPacket::ReadTail(WireReader& reader, int sectionSize) {
   for (int i = 0; i < 2; ++i) Zero(reader.D(), "position tail");
   reader.End();
   const int units = Length16(values.title) + static_cast<int>(cubics.size() + abnormalEffects.size());
-  Require(values.classId >= 0 && repeatedClass == values.classId && sectionSize == SectionBaseSize + 2 * units &&
-              nameSectionSize == NameSectionBaseSize + 2 * Length16(values.name),
-          "CharInfo section size/class mismatch");
+  Demand(values.classId >= 0 && repeatedClass == values.classId && sectionSize == SectionBaseSize + 2 * units &&
+             nameSectionSize == NameSectionBaseSize + 2 * Length16(values.name),
+         "CharInfo section size/class mismatch");
 }
 
 void CharInfoPacket::Apply(WorldEntity& actor, double now) const {

@@ -38,7 +38,7 @@ CharacterSlot ReadSlot(WireReader& reader, int index) {
   reader.Skip(1 + 60);
   slot.active = reader.D() != 0 && IsLobbyRace(slot.race);
   reader.Skip(60);
-  Require(slot.objectId >= 1 && Between(slot.sex, 0, 1), "Character identity");
+  Demand(slot.objectId >= 1 && Between(slot.sex, 0, 1), "Character identity");
   return slot;
 }
 

@@ -35,7 +35,7 @@ DoorPacket ReadStatus(WireReader& reader) {
   DoorPacket door{.objectId = reader.D(), .hasState = true};
   door.closed = ReadFlag(reader);
   door.damageGrade = reader.D();
-  Require(reader.D() == 0, "Door status reserved field");
+  Demand(reader.D() == 0, "Door status reserved field");
   door.permanentId = reader.D();
   door.hp = reader.D();
   door.maxHp = reader.D();
@@ -54,9 +54,9 @@ std::optional<DoorPacket> DoorPacket::TryRead(ByteSpan packet) {
   WireReader reader = BodyOf(packet);
   const DoorPacket door = read(reader);
   reader.End();
-  Require(door.objectId >= 1 && door.permanentId >= 1 && Between(door.type, 0, 1) && door.meshIndex >= 1 &&
-              door.hp >= 0 && door.maxHp >= 0 && Between(door.damageGrade, 0, MaximumDamageGrade),
-          "Door fields");
+  Demand(door.objectId >= 1 && door.permanentId >= 1 && Between(door.type, 0, 1) && door.meshIndex >= 1 &&
+             door.hp >= 0 && door.maxHp >= 0 && Between(door.damageGrade, 0, MaximumDamageGrade),
+         "Door fields");
   return door;
 }
 
@@ -93,11 +93,11 @@ std::optional<DoorConfirmation> DoorConfirmation::TryRead(ByteSpan packet) {
   }
   WireReader reader = BodyOf(packet);
   DoorConfirmation question{.messageId = reader.D()};
-  Require(reader.D() == 0, "Door confirmation parameters");
+  Demand(reader.D() == 0, "Door confirmation parameters");
   question.timeMilliseconds = reader.D();
   question.requesterId = reader.D();
   reader.End();
-  Require(question.timeMilliseconds >= 0, "Door confirmation time");
+  Demand(question.timeMilliseconds >= 0, "Door confirmation time");
   return question;
 }
 

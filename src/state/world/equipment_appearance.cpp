@@ -6,9 +6,9 @@ namespace orvessa {
 
 EquipmentAppearance::EquipmentAppearance(std::span<const std::int32_t> displayIds,
                                          std::span<const std::int32_t> visualIds) {
-  Require(displayIds.size() == SlotCount && visualIds.size() == SlotCount, "Equipment appearance slot count");
+  Demand(displayIds.size() == SlotCount && visualIds.size() == SlotCount, "Equipment appearance slot count");
   for (int slot = 0; slot < SlotCount; ++slot) {
-    Require(displayIds[slot] >= 0 && visualIds[slot] >= 0, "Negative equipment appearance id");
+    Demand(displayIds[slot] >= 0 && visualIds[slot] >= 0, "Negative equipment appearance id");
     display[slot] = displayIds[slot];
     visual[slot] = visualIds[slot];
   }
@@ -27,14 +27,14 @@ EquipmentAppearance EquipmentAppearance::Selection(WireReader& reader) {
 }
 
 EquipmentAppearance EquipmentAppearance::Character(WireReader& reader) {
-  Require(reader.H() == DisplaySectionSize, "Character equipment section size");
+  Demand(reader.H() == DisplaySectionSize, "Character equipment section size");
   const Ids worn = ReadSlots(reader, CharacterDisplaySlots);
   for (int i = 0; i < AugmentationCount; ++i) {
-    Require(reader.H() == AugmentationSize, "Character augmentation section size");
+    Demand(reader.H() == AugmentationSize, "Character augmentation section size");
     reader.Skip(AugmentationSize - 2);
   }
   reader.Skip(1);  // armour enchant
-  Require(reader.H() == VisualSectionSize, "Character visual section size");
+  Demand(reader.H() == VisualSectionSize, "Character visual section size");
   return {worn, ReadSlots(reader, CharacterVisualSlots)};
 }
 
@@ -44,9 +44,9 @@ NpcEquipmentAppearance::NpcEquipmentAppearance(std::int32_t rightHandItemId, std
       chestItemId(chestItemId),
       leftHandItemId(leftHandItemId),
       componentPresent(componentPresent) {
-  Require(rightHandItemId >= 0 && chestItemId >= 0 && leftHandItemId >= 0, "Negative NPC equipment item ID");
-  Require(componentPresent || (rightHandItemId | chestItemId | leftHandItemId) == 0,
-          "Absent NPC equipment component must be empty");
+  Demand(rightHandItemId >= 0 && chestItemId >= 0 && leftHandItemId >= 0, "Negative NPC equipment item ID");
+  Demand(componentPresent || (rightHandItemId | chestItemId | leftHandItemId) == 0,
+         "Absent NPC equipment component must be empty");
 }
 
 const Snapshot<NpcEquipmentAppearance>& NpcEquipmentAppearance::Empty() {

@@ -9,7 +9,7 @@
 namespace orvessa {
 
 std::optional<WorldMovement> WorldMovement::TryRead(ByteSpan packet) {
-  Require(!packet.empty(), "Empty world movement packet");
+  Demand(!packet.empty(), "Empty world movement packet");
   WireReader reader(packet);
   WorldMovement move{.opcode = reader.C()};
   switch (move.opcode) {
@@ -24,25 +24,25 @@ std::optional<WorldMovement> WorldMovement::TryRead(ByteSpan packet) {
       move.distance = reader.D();
       move.origin = WorldPosition::Read(reader);
       move.target = WorldPosition::Read(reader);
-      Require(move.targetId >= 1 && move.distance >= 0, "Invalid movement target/range");
+      Demand(move.targetId >= 1 && move.distance >= 0, "Invalid movement target/range");
       break;
     case WorldOpcode::StopRotation:
       move.objectId = reader.D();
       move.heading = reader.D();
       move.rotationSpeed = reader.D();
-      Require(reader.D() == 0, "StopRotation reserved field");
+      Demand(reader.D() == 0, "StopRotation reserved field");
       break;
     case WorldOpcode::StopMove:
     case WorldOpcode::ValidateLocation:
       move.objectId = reader.D();
       move.origin = move.target = WorldPosition::Read(reader);
       move.heading = reader.D();
-      if (move.opcode == WorldOpcode::ValidateLocation) Require(reader.C() == 1, "ValidateLocation heading marker");
+      if (move.opcode == WorldOpcode::ValidateLocation) Demand(reader.C() == 1, "ValidateLocation heading marker");
       break;
     default: return std::nullopt;
   }
   reader.End();
-  Require(move.objectId >= 1, "Invalid movement object");
+  Demand(move.objectId >= 1, "Invalid movement object");
   return move;
 }
 
@@ -70,7 +70,7 @@ void WorldMovement::Apply(WorldEntity& actor) const {
 WorldRotation WorldRotation::Read(WireReader& reader) {
   const WorldRotation rotation{reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
-  Require(rotation.objectId >= 1, "StartRotation object identity");
+  Demand(rotation.objectId >= 1, "StartRotation object identity");
   return rotation;
 }
 
@@ -92,7 +92,7 @@ bool MoveRouteProtocol::TryRead(ByteSpan packet, MoveRoute& into) {
   if (reader.C() != Version) return false;
   const WorldPosition goal = WorldPosition::Read(reader);
   const int count = reader.H();
-  Require(Between(count, 1, MaxPoints), "Bad move route point count");
+  Demand(Between(count, 1, MaxPoints), "Bad move route point count");
   WireReader points(reader.View(count * WorldPosition::WireSize));
   reader.End();
   into.goal = goal;

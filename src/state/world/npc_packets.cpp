@@ -23,7 +23,7 @@ class CreatureReader {
     ReadMotion();
     ReadPoints();
     ReadTail();
-    Require(valid && values.objectId >= 1, summon ? "Invalid summon identity/state" : "Invalid NPC identity/state");
+    Demand(valid && values.objectId >= 1, summon ? "Invalid summon identity/state" : "Invalid NPC identity/state");
     return std::move(values);
   }
 
@@ -31,7 +31,7 @@ class CreatureReader {
   void ReadHeader() {
     values.objectId = reader.D();
     reader.Skip(1);
-    Require(reader.H() == Part::Count, summon ? "SummonInfo component revision" : "NpcInfo component revision");
+    Demand(reader.H() == Part::Count, summon ? "SummonInfo component revision" : "NpcInfo component revision");
     mask = ComponentMask(reader, Part::Count / 8);
     reader.Skip(1);
     values.attackable = Flag();
@@ -134,7 +134,7 @@ void ApplyNpcInfo(WireReader& reader, ActorTable& actors) {
 void ApplySummonInfo(WireReader& reader, std::int32_t summonType, ActorTable& actors, std::int32_t playerId,
                      std::int32_t ownSummonId) {
   const WorldEntity values = CreatureReader(reader, Form::Summon).Read();
-  Require(values.objectId != playerId, "Invalid summon identity/state");
+  Demand(values.objectId != playerId, "Invalid summon identity/state");
   WorldEntity& actor = actors.Entity(values.objectId);
   if (actor.templateId == 0) actor.destination = values.position;
   ApplyCreature(values, actor, actors);
@@ -194,7 +194,7 @@ void ApplyServerObjectInfo(WireReader& reader, ActorTable& actors) {
   values.serverObjectType = reader.D();
   values.serverObjectEffect = reader.D();
   reader.End();
-  Require(valid, "ServerObjectInfo fields");
+  Demand(valid, "ServerObjectInfo fields");
 
   WorldEntity& actor = actors.Entity(values.objectId);
   actor.isNpc = true;

@@ -37,10 +37,10 @@ NpcSpeedTable::NpcSpeedTable(std::string_view text) {
 NpcSpeedTable::Row NpcSpeedTable::ParseRow(std::string_view line) {
   constexpr const char* Rule = "Invalid NPC speed row";
   const auto cells = Split(line, '\t');
-  Require(cells.size() == 3 || cells.size() == 4, Rule);
+  Demand(cells.size() == 3 || cells.size() == 4, Rule);
   const auto number = [&](int cell) { return ParseDigits<std::int32_t>(cells[cell]).value_or(-1); };
   Row row{number(0), {number(1), number(2)}, std::string(cells.size() == 4 ? cells[3] : "")};
-  Require(row.id >= 1 && Between(row.speeds.run, 0, MaximumRun) && Between(row.speeds.walk, 0, MaximumWalk), Rule);
+  Demand(row.id >= 1 && Between(row.speeds.run, 0, MaximumRun) && Between(row.speeds.walk, 0, MaximumWalk), Rule);
   return row;
 }
 

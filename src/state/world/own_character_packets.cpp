@@ -40,7 +40,7 @@ void ReadIdentity(WireReader& body, WorldEntity& values) {
   values.level = body.D();
   body.Skip(4);
   body.End();
-  Require(IsCharacter(values), "UserInfo character identity");
+  Demand(IsCharacter(values), "UserInfo character identity");
 }
 
 void ReadCurrentPoints(WireReader& body, WorldEntity& values) {
@@ -52,7 +52,7 @@ void ReadCurrentPoints(WireReader& body, WorldEntity& values) {
   stats.skillPoints = body.Q();
   stats.experience = body.Q();
   stats.experienceFraction = body.F();
-  Require(std::isfinite(*stats.experienceFraction), "UserInfo experience fraction");
+  Demand(std::isfinite(*stats.experienceFraction), "UserInfo experience fraction");
 }
 
 void ReadCombatValues(WireReader& body, WorldEntity& values) {
@@ -70,7 +70,7 @@ void ReadCombatValues(WireReader& body, WorldEntity& values) {
   stats.magicDefense = body.D();
   body.Skip(4);
   stats.magicCritical = body.D();
-  Require(values.physicalAttackSpeed >= 0 && values.magicAttackSpeed >= 0, "UserInfo attack speed");
+  Demand(values.physicalAttackSpeed >= 0 && values.magicAttackSpeed >= 0, "UserInfo attack speed");
 }
 
 void ReadClan(WireReader& body, WorldEntity& values) {
@@ -80,7 +80,7 @@ void ReadClan(WireReader& body, WorldEntity& values) {
   const std::int32_t crest = body.D(), privileges = body.D(), leader = body.C(), ally = body.D(), allyCrest = body.D();
   body.Skip(1);
   body.End();
-  Require(clan >= 0 && leader <= (clan == 0 ? 0 : 1), "UserInfo clan authority");
+  Demand(clan >= 0 && leader <= (clan == 0 ? 0 : 1), "UserInfo clan authority");
   values.ObserveClan(clan, crest, ally, allyCrest);
   values.ObserveClanAuthority(clan, pledgeType, privileges, leader == 1);
 }
@@ -88,7 +88,7 @@ void ReadClan(WireReader& body, WorldEntity& values) {
 void ReadStanding(WireReader& body, WorldEntity& values) {
   CharacterStatsState& stats = values.characterStats;
   values.pvpFlag = body.C();
-  Require(values.pvpFlag <= E::LastPvpFlag, "UserInfo PvP flag");
+  Demand(values.pvpFlag <= E::LastPvpFlag, "UserInfo PvP flag");
   stats.reputation = values.reputation = body.D();
   values.relationKnown = true;
   body.Skip(1);
@@ -96,7 +96,7 @@ void ReadStanding(WireReader& body, WorldEntity& values) {
   body.Skip(1);
   stats.pkKills = body.D();
   stats.pvpKills = body.D();
-  Require(stats.pkKills >= 0 && stats.pvpKills >= 0, "UserInfo PK/PvP kills");
+  Demand(stats.pkKills >= 0 && stats.pvpKills >= 0, "UserInfo PK/PvP kills");
   ReadUnsigned16Into(body, stats.recommendationsLeft, stats.recommendations);
 }
 
@@ -107,10 +107,10 @@ UserInfoPacket UserInfoPacket::Read(WireReader& reader) {
   packet.values.objectId = reader.D();
   reader.Skip(4);
   const int count = reader.H();
-  Require(packet.ObjectId() >= 1 && count == ComponentCount, "UserInfo identity/component revision");
+  Demand(packet.ObjectId() >= 1 && count == ComponentCount, "UserInfo identity/component revision");
   packet.mask = ComponentMask(reader, 4);
-  RequireSupported(!packet.Has(ComponentCount) && !packet.Has(ComponentCount + 1),
-                   "Unsupported UserInfo component mask");
+  DemandSupported(!packet.Has(ComponentCount) && !packet.Has(ComponentCount + 1),
+                  "Unsupported UserInfo component mask");
   for (int component = 0; component < ComponentCount; ++component) {
     if (packet.Has(component)) packet.ReadComponent(component, reader);
   }
@@ -122,9 +122,9 @@ void UserInfoPacket::ReadComponent(int component, WireReader& reader) {
   if (component == Relation) return reader.Skip(4);
   if (component == Trailer) return reader.Skip(1);
   const int size = reader.H();
-  if (component == FirstEmpty || component == SecondEmpty) return Require(size == 0, "UserInfo empty component size");
-  Require(size >= 2 && size - 2 <= reader.Remaining(), "UserInfo component length");
-  Require(BlockSizes[component] == 0 || size == BlockSizes[component], "UserInfo component revision/size");
+  if (component == FirstEmpty || component == SecondEmpty) return Demand(size == 0, "UserInfo empty component size");
+  Demand(size >= 2 && size - 2 <= reader.Remaining(), "UserInfo component length");
+  Demand(BlockSizes[component] == 0 || size == BlockSizes[component], "UserInfo component revision/size");
   WireReader body(reader.View(size - 2));
   ReadBody(component, body);
 }
@@ -153,7 +153,7 @@ void UserInfoPacket::ReadBody(int component, WireReader& body) {
     case Store:
       body.Skip(1);
       operationType = body.C();
-      return Require(*operationType <= StoreOperation::Last, "UserInfo operation type");
+      return Demand(*operationType <= StoreOperation::Last, "UserInfo operation type");
     case CombatValues: return ReadCombatValues(body, values);
     case ElementDefense:
       return ReadSigned16Into(body, stats.fireDefense, stats.waterDefense, stats.windDefense, stats.earthDefense,
@@ -167,13 +167,13 @@ void UserInfoPacket::ReadBody(int component, WireReader& body) {
     case Multipliers:
       stats.moveMultiplier = values.moveMultiplier = body.F();
       stats.attackMultiplier = values.attackMultiplier = body.F();
-      return Require(IsMagnitude(values.moveMultiplier) && IsMagnitude(values.attackMultiplier),
-                     "UserInfo speed multiplier");
+      return Demand(IsMagnitude(values.moveMultiplier) && IsMagnitude(values.attackMultiplier),
+                    "UserInfo speed multiplier");
     case Collision:
       values.collisionRadius = body.F();
       values.collisionHeight = body.F();
-      return Require(IsMagnitude(values.collisionRadius) && IsMagnitude(values.collisionHeight),
-                     "UserInfo collision dimensions");
+      return Demand(IsMagnitude(values.collisionRadius) && IsMagnitude(values.collisionHeight),
+                    "UserInfo collision dimensions");
     case ElementAttack:
       stats.attackElement = body.C();
       stats.elementAttack = body.H();
@@ -183,11 +183,11 @@ void UserInfoPacket::ReadBody(int component, WireReader& body) {
     case Fame:
       body.Skip(5);
       stats.fame = body.D();
-      return Require(stats.fame >= 0, "UserInfo fame");
+      return Demand(stats.fame >= 0, "UserInfo fame");
     case MovementMode:
       values.movementMedium = body.C();
       values.running = CheckedFlag(body.C(), "UserInfo movement mode");
-      return Require(values.movementMedium <= E::LastMedium, "UserInfo movement mode");
+      return Demand(values.movementMedium <= E::LastMedium, "UserInfo movement mode");
     case Colors:
       values.nameColorBgr = body.D();
       values.titleColorBgr = body.D();
@@ -233,11 +233,11 @@ CharacterSelectedPacket CharacterSelectedPacket::Read(WireReader& reader) {
   values.title = reader.S(TitleLength);
   reader.Skip(4);
   values.clanId = reader.D();
-  Require(reader.D() == 0, "CharSelected reserved header");
+  Demand(reader.D() == 0, "CharSelected reserved header");
   values.sex = reader.D();
   values.race = reader.D();
   values.classId = reader.D();
-  Require(reader.D() == 1, "CharSelected active marker");
+  Demand(reader.D() == 1, "CharSelected active marker");
   values.position = WorldPosition::Read(reader);
   values.hp = reader.F();
   values.mp = reader.F();
@@ -247,13 +247,13 @@ CharacterSelectedPacket CharacterSelectedPacket::Read(WireReader& reader) {
   stats.reputation = reader.D();
   stats.pkKills = reader.D();
   const std::int32_t minute = reader.D();
-  Require(reader.D() == 0 && reader.D() == values.classId, "CharSelected class/tail revision");
+  Demand(reader.D() == 0 && reader.D() == values.classId, "CharSelected class/tail revision");
   const ByteSpan tail = reader.View(ReservedTailSize);
-  Require(std::all_of(tail.begin(), tail.end(), [](Byte b) { return b == 0; }), "CharSelected reserved tail");
+  Demand(std::all_of(tail.begin(), tail.end(), [](Byte b) { return b == 0; }), "CharSelected reserved tail");
   reader.End();
-  Require(values.objectId >= 1 && values.clanId >= 0 && IsCharacter(values) && IsMagnitude(values.hp) &&
-              IsMagnitude(values.mp) && stats.skillPoints >= 0 && stats.experience >= 0 && stats.pkKills >= 0,
-          "CharSelected character/resources");
+  Demand(values.objectId >= 1 && values.clanId >= 0 && IsCharacter(values) && IsMagnitude(values.hp) &&
+             IsMagnitude(values.mp) && stats.skillPoints >= 0 && stats.experience >= 0 && stats.pkKills >= 0,
+         "CharSelected character/resources");
   stats.currentHpKnown = stats.currentMpKnown = values.clanMembershipKnown = true;
   if (Between(minute, 0, MinutesPerDay - 1)) packet.gameMinute = minute;
   return packet;

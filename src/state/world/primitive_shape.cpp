@@ -17,7 +17,7 @@ std::optional<PrimitiveShape> PrimitiveShape::TryRead(ByteSpan packet) {
   reader.Skip(5 * 4);
   for (int left = reader.Count(MostElements); left > 0; --left) {
     const int type = reader.C();
-    Require(type == PointType || type == LineType, "Unknown primitive type");
+    Demand(type == PointType || type == LineType, "Unknown primitive type");
     reader.S(LongestName);
     reader.Skip(4 * 4);
     const WorldPosition from = WorldPosition::Read(reader);

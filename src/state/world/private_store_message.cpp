@@ -13,7 +13,7 @@ std::optional<PrivateStoreMessage> PrivateStoreMessage::TryRead(ByteSpan packet)
   WireReader reader = BodyOf(packet);
   PrivateStoreMessage message{reader.D(), buy, manufacture, reader.S(1024)};
   reader.End();
-  Require(message.ownerId >= 1, "Invalid private store owner");
+  Demand(message.ownerId >= 1, "Invalid private store owner");
   return message;
 }
 

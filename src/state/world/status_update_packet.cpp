@@ -57,8 +57,8 @@ StatusUpdatePacket StatusUpdatePacket::Read(WireReader& reader) {
   packet.objectId = reader.D();
   reader.Skip(4);
   const int flag = reader.C(), count = reader.C();
-  Require(packet.objectId >= 1 && flag <= 1 && count <= reader.Remaining() / SmallestEntrySize,
-          "Invalid StatusUpdate header");
+  Demand(packet.objectId >= 1 && flag <= 1 && count <= reader.Remaining() / SmallestEntrySize,
+         "Invalid StatusUpdate header");
   packet.entries.resize(count);
   for (StatusEntry& entry : packet.entries) {
     entry.type = static_cast<StatusAttribute>(reader.C());

@@ -31,7 +31,7 @@ struct VehicleTraffic::PassengerPacket {
     if (opcode == WorldOpcode::MoveOnDeck) from = WorldPosition::Read(reader);
     if (opcode == WorldOpcode::StopOnDeck || opcode == WorldOpcode::PositionOnDeck) heading = reader.D();
     reader.End();
-    Require(actorId >= 1 && vehicleId >= 1, "Passenger fields");
+    Demand(actorId >= 1 && vehicleId >= 1, "Passenger fields");
   }
 
   int opcode;
@@ -63,7 +63,7 @@ void VehicleTraffic::Place(WireReader& reader, bool announce, const ActorTable& 
   reader.End();
   const VehicleState* known = vehicles.Find(id);
   if (!known && !announce) return;
-  Require(known || vehicles.size() < MaximumVehicles, "Vehicle limit");
+  Demand(known || vehicles.size() < MaximumVehicles, "Vehicle limit");
   VehicleState vehicle = known ? *known : VehicleState{};
   vehicle.objectId = id;
   vehicle.origin = position;
@@ -77,7 +77,7 @@ void VehicleTraffic::Depart(WireReader& reader, const ActorTable& actors, double
   const std::int32_t id = reader.D(), speed = reader.D(), rotationSpeed = reader.D();
   const WorldPosition destination = WorldPosition::Read(reader);
   reader.End();
-  Require(id >= 1 && speed >= 0 && rotationSpeed >= 0, "Vehicle departure fields");
+  Demand(id >= 1 && speed >= 0 && rotationSpeed >= 0, "Vehicle departure fields");
   const VehicleState* known = vehicles.Find(id);
   if (!known) return;
   const Course course{known->Sample(now), destination, now, static_cast<double>(speed), speed != 0};
@@ -87,7 +87,7 @@ void VehicleTraffic::Depart(WireReader& reader, const ActorTable& actors, double
 void VehicleTraffic::ChangeRunState(WireReader& reader, double now) {
   const std::int32_t id = reader.D(), state = reader.D();
   reader.End();
-  Require(id >= 1 && Between(state, Stopped, LastRunState), "Vehicle state");
+  Demand(id >= 1 && Between(state, Stopped, LastRunState), "Vehicle state");
   VehicleState* vehicle = vehicles.Find(id);
   if (!vehicle || state != Stopped) return;
   vehicle->origin = vehicle->destination = vehicle->Sample(now);

@@ -19,8 +19,8 @@ WeatherSegment ReadSegment(WireReader& reader) {
   segment.intensity = WeatherProtocol::Unit(reader.F32(), "intensity");
   segment.phase = reader.H();
   segment.transitionSeconds = reader.H();
-  Require(segment.minutes > 0 && int(segment.kind) < WeatherKindCount && segment.phase <= LastPhase,
-          "Bad weather segment");
+  Demand(segment.minutes > 0 && int(segment.kind) < WeatherKindCount && segment.phase <= LastPhase,
+         "Bad weather segment");
   return segment;
 }
 
@@ -42,13 +42,13 @@ bool WeatherProtocol::TryRead(ByteSpan packet, WeatherTimeline& into) {
   next.winter = Unit(reader.F32(), "winter");
   next.snowCover = Unit(reader.F32(), "snow cover");
   next.snowfall = reader.F32();
-  Require(IsMagnitude(next.snowfall), "Weather snowfall out of range");
+  Demand(IsMagnitude(next.snowfall), "Weather snowfall out of range");
   next.count = reader.C();
-  Require(next.count <= MaxSegments, "Too many weather segments");
+  Demand(next.count <= MaxSegments, "Too many weather segments");
   for (int i = 0; i < next.count; ++i) {
     next.segments[i] = ReadSegment(reader);
-    Require(i == 0 || next.segments[i].startMinute == next.segments[i - 1].EndMinute(),
-            "Weather segments not contiguous");
+    Demand(i == 0 || next.segments[i].startMinute == next.segments[i - 1].EndMinute(),
+           "Weather segments not contiguous");
   }
   reader.End();
   into = next;

@@ -61,7 +61,7 @@ void WorldEntity::StopAt(WorldPosition value) {
 
 void WorldEntity::ObserveStoreOperation(std::int32_t type) {
   using S = StoreOperation;
-  Require(Between(type, S::None, S::Last), "Invalid private store operation");
+  Demand(Between(type, S::None, S::Last), "Invalid private store operation");
   if (type != operationType) {
     if (type != S::Sell && type != S::SellSetup && type != S::PackageSell) privateStoreSellTitle.clear();
     if (type != S::Buy && type != S::BuySetup) privateStoreBuyTitle.clear();
@@ -151,7 +151,7 @@ void WorldEntity::BeginSpecialAction(ActorSpecialAction action, double now) {
 }
 
 void WorldEntity::ObserveMount(std::int32_t type, std::int32_t npc) {
-  Require(Between(type, 0, LastMountType) && Between(npc, 0, NpcIdOffset), "Mount identity");
+  Demand(Between(type, 0, LastMountType) && Between(npc, 0, NpcIdOffset), "Mount identity");
   if (npc == 0) {
     type = 0;
   } else if (type == 0) {
@@ -164,8 +164,8 @@ void WorldEntity::ObserveMount(std::int32_t type, std::int32_t npc) {
 }
 
 void WorldEntity::ObserveCubics(std::span<const std::uint16_t> values, std::int32_t agathion) {
-  Require(agathion >= 0 && values.size() <= MaximumCubics, "Cubic snapshot");
-  Require(!HasDuplicates(values), "Duplicate cubic");
+  Demand(agathion >= 0 && values.size() <= MaximumCubics, "Cubic snapshot");
+  Demand(!HasDuplicates(values), "Duplicate cubic");
   if (ReplaceIfDifferent(cubics, values) || agathion != agathionId) ++cubicRevision;
   agathionId = agathion;
 }

@@ -28,10 +28,10 @@ GroundItem ReadGroundItem(WireReader& reader, bool dropped) {
   }
   item.enchant = reader.C();
   item.augmented = Flag(reader);
-  RequireSupported(reader.C() == 0, "Unsupported ground special abilities");
+  DemandSupported(reader.C() == 0, "Unsupported ground special abilities");
   reader.Skip(1);
   reader.End();
-  Require(item.count >= 1, "Invalid ground quantity");
+  Demand(item.count >= 1, "Invalid ground quantity");
   return item;
 }
 
@@ -72,7 +72,7 @@ void WorldLifecycle::Die(WireReader& reader) {
   death.hideAnimation = Flag(reader);
   reader.Skip(7 * 4);
   reader.End();
-  Require(deaths.size() < MaximumDeaths || deaths.Contains(death.objectId), "Death state limit");
+  Demand(deaths.size() < MaximumDeaths || deaths.Contains(death.objectId), "Death state limit");
   deaths.Set(death.objectId, death);
   lastObjectId = death.objectId;
 }
@@ -86,7 +86,7 @@ void WorldLifecycle::Revive(WireReader& reader) {
 
 void WorldLifecycle::Delete(WireReader& reader) {
   const std::int32_t id = Id(reader);
-  Require(reader.C() == 0, "DeleteObject reserved field");
+  Demand(reader.C() == 0, "DeleteObject reserved field");
   reader.End();
   drops.Remove(id);
   deaths.Remove(id);
@@ -94,7 +94,7 @@ void WorldLifecycle::Delete(WireReader& reader) {
 }
 
 void WorldLifecycle::Drop(const GroundItem& item) {
-  Require(drops.size() < MaximumDrops || drops.Contains(item.objectId), "Ground item limit");
+  Demand(drops.size() < MaximumDrops || drops.Contains(item.objectId), "Ground item limit");
   drops.Set(item.objectId, item);
   lastObjectId = item.objectId;
 }
@@ -112,7 +112,7 @@ void WorldLifecycle::Teleport(WireReader& reader) {
   const std::int32_t id = Id(reader);
   const WorldPosition position = WorldPosition::Read(reader);
   const std::int32_t mode = reader.D(), heading = reader.D(), reserved = reader.D();
-  Require(Between(mode, 0, 1) && reserved == 0, "Invalid teleport mode/reserved field");
+  Demand(Between(mode, 0, 1) && reserved == 0, "Invalid teleport mode/reserved field");
   reader.End();
   lastObjectId = id;
   teleportPosition = position;
@@ -123,15 +123,15 @@ void WorldLifecycle::Ask(WireReader& reader) {
   using Argument = SystemMessageArgument;
   ServerConfirmation question{.message = {reader.D()}, .revision = revision + 1};
   const int count = reader.Count(SystemMessage::MaximumArguments);
-  Require(question.message.id >= 1, "Invalid confirmation message");
+  Demand(question.message.id >= 1, "Invalid confirmation message");
   for (int i = 0; i < count; ++i) {
     const std::int32_t type = reader.D();
-    RequireSupported(Between(type, Argument::Text, Argument::Skill) || type == Argument::Position,
-                     "Unsupported confirmation argument");
+    DemandSupported(Between(type, Argument::Text, Argument::Skill) || type == Argument::Position,
+                    "Unsupported confirmation argument");
     question.message.arguments.push_back(SystemMessage::ReadArgument(reader, type));
   }
   question.milliseconds = reader.D();
-  Require(question.milliseconds >= 0, "Invalid confirmation time");
+  Demand(question.milliseconds >= 0, "Invalid confirmation time");
   question.requesterId = reader.D();
   reader.End();
   confirmation = std::make_shared<const ServerConfirmation>(std::move(question));

@@ -24,7 +24,7 @@ bool CanStoop(const WorldEntity& actor) {
 
 bool WorldState::Apply(ByteSpan packet, double now) {
   lastAppearanceObjectId = 0;
-  Require(!packet.empty(), "Empty actor packet");
+  Demand(!packet.empty(), "Empty actor packet");
   // The most frequent packets come first. A door's question shares its opcode with all other questions, so the doors
   // must stand before the lifecycle.
   return ApplyMovement(packet) || ApplyActorInfo(packet, now) || ApplyActorEvent(packet, actors, now) ||

@@ -1,6 +1,7 @@
 #include "ui/skin/hud_skin_delivery.h"
 
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <set>
 
-#include "content/demand.h"
 #include "engine/render/texture_format.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "content/demand.h"
 #include "content/trust/sha256_digest.h"
 #include "runtime/crypto.h"
+#include "runtime/demand.h"
 #include "runtime/file.h"
 #include "runtime/json.h"
 #include "runtime/log.h"

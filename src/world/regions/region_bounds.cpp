@@ -4,9 +4,9 @@
 #include <cmath>
 #include <limits>
 
-#include "content/demand.h"
 #include "content/trust/game_release_json.h"
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 #include "runtime/json.h"
 
 namespace orvessa {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 #include "world/regions/world_streaming_rank.h"
 

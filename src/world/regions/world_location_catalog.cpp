@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "content/demand.h"
 #include "content/trust/sha256_digest.h"
+#include "runtime/demand.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -1,6 +1,6 @@
 #include "world/streaming/world_chunk_file_prefetch.h"
 
-#include "content/demand.h"
+#include "runtime/demand.h"
 #include "runtime/numbers.h"
 #include "runtime/wait.h"
 

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "protocol/localization.h"
+#include "runtime/demand.h"
 #include "world/regions/mobile_world_policy.h"
 #include "world/regions/world_streaming_rank.h"
 

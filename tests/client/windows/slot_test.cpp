@@ -23,7 +23,7 @@ class Probe final : public GameWindow {
   }
   bool Apply(const WorldPacket& packet) override {
     if (packet.bytes[0] != opcode) return false;
-    Require(packet.bytes.size() == 1, "too long");
+    Demand(packet.bytes.size() == 1, "too long");
     Note("Apply");
     return true;
   }
