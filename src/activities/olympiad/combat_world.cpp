@@ -43,7 +43,7 @@ Task<> CombatWorld::LeaveObservation() {
   exitFailed = false;
   const bool fromArena = observation.Kind() == ObservationKind::Olympiad;
   const auto failure =
-      co_await (fromArena ? Send(senders::EndOlympiadObservation) : Send(senders::ReturnFromObservation));
+      co_await (fromArena ? FailureOf(senders::EndOlympiadObservation) : FailureOf(senders::ReturnFromObservation));
   if (!failure) co_return;
   exit.End();
   exitFailed = true;

@@ -107,23 +107,23 @@ Task<> OlympiadWindow::Refresh() {
   notice.clear();
   ++revision;
   if (world.Observation().Kind() == ObservationKind::Olympiad) {
-    if (co_await Send(senders::RequestOlympiadMatchList)) EndRequest(NotSent());
+    if (co_await FailureOf(senders::RequestOlympiadMatchList)) EndRequest(NotSent());
   } else if (managerPage != 0) {
     co_await RequestList(managerPage);
   } else {
     silentNpc = backNpc;
-    if (co_await Send(senders::SendCommand, ManagerCommand(backNpc, PageAction))) EndRequest(NotSent());
+    if (co_await FailureOf(senders::SendCommand, ManagerCommand(backNpc, PageAction))) EndRequest(NotSent());
   }
 }
 
 Task<> OlympiadWindow::RequestList(std::int32_t npc) {
-  if (co_await Send(senders::SendCommand, ManagerCommand(npc, ListAction))) EndRequest(NotSent());
+  if (co_await FailureOf(senders::SendCommand, ManagerCommand(npc, ListAction))) EndRequest(NotSent());
 }
 
 Task<> OlympiadWindow::WatchArena(int arena) {
   if (!Online() || !watch.Begin({arena}, Now())) co_return;
   notice.clear();
-  if (!co_await Send(senders::SendCommand, ObservationRequests::WatchArena(arena))) co_return;
+  if (!co_await FailureOf(senders::SendCommand, ObservationRequests::WatchArena(arena))) co_return;
   watch.End();
   notice = NotSent();
 }

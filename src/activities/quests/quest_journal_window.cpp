@@ -136,14 +136,15 @@ QuestTaker QuestJournalWindow::Taker() const {
 Task<> QuestJournalWindow::Refresh() {
   if (!Online() || !journal.BeginRefresh(Now())) co_return;
   reviewsAbort = false;
-  if (co_await Send(senders::RequestQuestJournal) || co_await Send(senders::RequestQuests)) journal.RefreshFailed();
+  if (co_await FailureOf(senders::RequestQuestJournal) || co_await FailureOf(senders::RequestQuests))
+    journal.RefreshFailed();
 }
 
 Task<> QuestJournalWindow::ConfirmAbort(std::int32_t clientQuestId) {
   const bool reviewed = reviewsAbort && selectedQuest == clientQuestId && slot.Window() == GameWindowKind::Quests;
   if (!reviewed || !Online() || teleport.Pending() || !journal.BeginAbort(clientQuestId, Now())) co_return;
   reviewsAbort = false;
-  if (co_await Send(senders::AbortQuest, clientQuestId)) journal.AbortSendUncertain(clientQuestId);
+  if (co_await FailureOf(senders::AbortQuest, clientQuestId)) journal.AbortSendUncertain(clientQuestId);
 }
 
 bool QuestJournalWindow::CanTeleport(const QuestJournalEntry& quest) const {
@@ -161,7 +162,7 @@ Task<> QuestJournalWindow::ConfirmTeleport(std::int32_t clientQuestId) {
   reviewsAbort = false;
   teleport.Begin(clientQuestId, Now());
   navigationNotice = L::T("Ожидаем телепортацию от сервера…");
-  if (co_await Send(senders::TeleportToQuest, clientQuestId) && teleport.current == clientQuestId)
+  if (co_await FailureOf(senders::TeleportToQuest, clientQuestId) && teleport.current == clientQuestId)
     navigationNotice = L::T("Ответ о телепортации не получен. Дождитесь обновления.");
 }
 

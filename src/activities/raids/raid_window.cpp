@@ -88,7 +88,7 @@ void RaidWindow::Observe() {
   // The open window requests updates itself.
   if (Now() < pollAt || IsOpen()) return;
   pollAt = Now() + PinPollSeconds;
-  if (!timers.watch.Pins().empty()) Sent(Send(senders::RequestRaidBossSpawnInfo, timers.watch.Pins())).Detach();
+  if (!timers.watch.Pins().empty()) Sent(FailureOf(senders::RequestRaidBossSpawnInfo, timers.watch.Pins())).Detach();
 }
 
 int RaidWindow::PlayerLevel() const {
@@ -151,30 +151,31 @@ Task<> RaidWindow::RequestList(bool forced) {
   list.Begin(true, Now());
   listAt = Now();
   pollAt = Now() + PinPollSeconds;
-  if (!co_await Sent(Send(senders::RequestRaidBossSpawnInfo, catalog->AllIds()))) list.End();
+  if (!co_await Sent(FailureOf(senders::RequestRaidBossSpawnInfo, catalog->AllIds()))) list.End();
 }
 
 Task<> RaidWindow::RequestTab() {
   if (!Online()) co_return;
-  if (tab == Tab::Records && !std::exchange(recordsAsked, true)) co_await Sent(Send(senders::RequestRaidBossRecord));
+  if (tab == Tab::Records && !std::exchange(recordsAsked, true))
+    co_await Sent(FailureOf(senders::RequestRaidBossRecord));
   if (tab == Tab::Zones && !zonesAsked) co_await RequestZones();
 }
 
 Task<> RaidWindow::RequestZones() {
   zonesAsked = true;
-  co_await Sent(Send(senders::RequestTimedHuntingZones));
+  co_await Sent(FailureOf(senders::RequestTimedHuntingZones));
 }
 
 Task<> RaidWindow::EnterZone(int zoneId) {
   if (!Online() || !zoneAction.Begin(zoneId, Now())) co_return;
   notice = L::T("Переносим в зону…");
-  if (!co_await Sent(Send(senders::EnterTimedHuntingZone, zoneId))) zoneAction.End();
+  if (!co_await Sent(FailureOf(senders::EnterTimedHuntingZone, zoneId))) zoneAction.End();
 }
 
 Task<> RaidWindow::LeaveZone() {
   if (!Online() || timers.store.ActiveZoneId() == 0 || !zoneAction.Begin(Exit, Now())) co_return;
   notice.clear();
-  if (!co_await Sent(Send(senders::LeaveTimedHuntingZone))) zoneAction.End();
+  if (!co_await Sent(FailureOf(senders::LeaveTimedHuntingZone))) zoneAction.End();
 }
 
 Task<> RaidWindow::AskExactTimes() {

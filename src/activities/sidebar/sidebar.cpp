@@ -98,7 +98,7 @@ Task<> Sidebar::Request(SidebarExchange next) {
   const std::int64_t own = ++generation;
   const std::vector<Bytes> packets = waiting.packets;
   for (const Bytes& packet : packets) {
-    const std::optional<std::string> failure = co_await Send(senders::SendSidebar, packet);
+    const std::optional<std::string> failure = co_await FailureOf(senders::SendSidebar, packet);
     if (!failure) continue;
     // A failure after a time-out or a newer request is ignored.
     if (generation == own)

@@ -60,7 +60,7 @@ Task<> TeleportWindow::Teleport(int teleportId) {
   selected = teleportId;
   teleport.Begin(teleportId, Now());
   notice = L::T("Ожидаем начала телепортации…");
-  if (co_await Send(senders::Teleport, teleportId)) {
+  if (co_await FailureOf(senders::Teleport, teleportId)) {
     if (teleport.current == teleportId) End(L::T("Запрос не отправлен. Проверьте подключение."));
   } else if (slot.Window() == GameWindowKind::Teleport) {
     slot.Close();

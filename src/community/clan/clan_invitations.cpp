@@ -29,7 +29,7 @@ void ClanInvitations::Reset() { ui.open.clanInvitation = false; }
 Task<> ClanInvitations::AnswerClanInvitation(Snapshot<ClanInvitation> expected, bool accepted) {
   if (!Online() || !Invitations().CanAnswer(expected)) co_return;
   const auto ticket = Invitations().Begin(expected, accepted, Now());
-  if (const auto failure = co_await Send(senders::AnswerClan, accepted)) {
+  if (const auto failure = co_await FailureOf(senders::AnswerClan, accepted)) {
     Invitations().Failed(ticket, Online() ? *failure : L::T("Соединение с сервером прервано"));
   } else {
     Invitations().Complete(ticket, Now());

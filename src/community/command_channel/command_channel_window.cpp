@@ -72,27 +72,28 @@ void CommandChannelWindow::Reset() {
 
 Task<> CommandChannelWindow::Answer(std::int64_t generation, bool accepted) {
   if (!store.TakeInvitation(generation) || !InWorld()) co_return;
-  if (co_await Send(senders::AnswerCommandChannel, accepted)) Say(L::T("Ответ не отправлен. Проверьте подключение."));
+  if (co_await FailureOf(senders::AnswerCommandChannel, accepted))
+    Say(L::T("Ответ не отправлен. Проверьте подключение."));
 }
 
 Task<> CommandChannelWindow::AskRoster(bool mustBe) {
   const double wait = mustBe ? LeastRosterSeconds : RosterSeconds;
   if (!InWorld() || (rosterAskedAt && Now() - *rosterAskedAt < wait)) co_return;
   rosterAskedAt = Now();
-  if (co_await Send(senders::CommandChannelCommand, std::int32_t(CommandChannelRequests::InfoCommand)))
+  if (co_await FailureOf(senders::CommandChannelCommand, std::int32_t(CommandChannelRequests::InfoCommand)))
     Say(L::T("Запрос не отправлен. Проверьте подключение."));
 }
 
 Task<> CommandChannelWindow::Command(CommandChannelRequests::Command command) {
   if (!InWorld()) co_return;
-  if (co_await Send(senders::CommandChannelCommand, std::int32_t(command)))
+  if (co_await FailureOf(senders::CommandChannelCommand, std::int32_t(command)))
     Say(L::T("Запрос не отправлен. Проверьте подключение."));
 }
 
 Task<> CommandChannelWindow::Invite(std::string name) {
   name = Trim(name);
   if (!InWorld() || !IsPlayerName(name)) co_return;
-  if (co_await Send(senders::InviteToCommandChannel, name)) {
+  if (co_await FailureOf(senders::InviteToCommandChannel, name)) {
     Say(L::T("Приглашение не отправлено. Проверьте подключение."));
     co_return;
   }
@@ -103,7 +104,8 @@ Task<> CommandChannelWindow::Invite(std::string name) {
 
 Task<> CommandChannelWindow::Oust(std::string leader) {
   if (!InWorld()) co_return;
-  if (co_await Send(senders::OustFromCommandChannel, leader)) Say(L::T("Запрос не отправлен. Проверьте подключение."));
+  if (co_await FailureOf(senders::OustFromCommandChannel, leader))
+    Say(L::T("Запрос не отправлен. Проверьте подключение."));
 }
 
 Task<> CommandChannelWindow::ToggleParty(std::int32_t leaderId) {
@@ -112,7 +114,7 @@ Task<> CommandChannelWindow::ToggleParty(std::int32_t leaderId) {
   ++changes;
   if (expanded == 0 || store.MembersOf(leaderId) || !InWorld()) co_return;
   store.ExpectMembers(leaderId);
-  if (co_await Send(senders::RequestCommandChannelParty, leaderId))
+  if (co_await FailureOf(senders::RequestCommandChannelParty, leaderId))
     Say(L::T("Запрос не отправлен. Проверьте подключение."));
 }
 

@@ -76,7 +76,7 @@ Task<> DuelWindow::Answer(std::int64_t generation, bool accepted) {
   accepted &= Now() < askDeadline;
   if (slot.Window() == GameWindowKind::Duel) slot.Close();
   if (!Online()) co_return;
-  if (const auto failure = co_await Send(senders::AnswerDuel, party, accepted))
+  if (const auto failure = co_await FailureOf(senders::AnswerDuel, party, accepted))
     LogWarning("[Duel] Answer failed: ", *failure);
 }
 

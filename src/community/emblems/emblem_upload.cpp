@@ -47,7 +47,7 @@ Task<> EmblemEditor::RunPledgeCrestUpload(PledgeCrestKind kind) {
     });
     if (step != EmblemStep::Sending || run != mine) co_return;
     Go(EmblemStep::Sending, L::T("Отправляем эмблему…"), CrestReplySeconds);
-    failure = co_await Send(senders::SendPledgeCrest, kind, file);
+    failure = co_await FailureOf(senders::SendPledgeCrest, kind, file);
   } catch (const Error& error) {
     failure = error.Message();
   }
@@ -68,7 +68,7 @@ Task<> EmblemEditor::DeletePledgeCrest() {
   }
   const int mine = ++run;
   Go(EmblemStep::Sending, L::T("Удаляем эмблему…"), CrestReplySeconds);
-  const std::optional<std::string> failure = co_await Send(senders::DeletePledgeCrest, *target);
+  const std::optional<std::string> failure = co_await FailureOf(senders::DeletePledgeCrest, *target);
   if (failure && step == EmblemStep::Sending && run == mine) Go(EmblemStep::Editing, *failure);
 }
 
@@ -109,7 +109,7 @@ Task<> EmblemEditor::RunResidenceUpload() {
       co_return;
     }
     Go(EmblemStep::Opening, L::T("Открываем загрузку у управляющего…"), OpenSeconds);
-    failure = co_await Send(senders::OpenResidenceEmblemUpload, steward);
+    failure = co_await FailureOf(senders::OpenResidenceEmblemUpload, steward);
   } catch (const Error& error) {
     failure = error.Message();
   }
@@ -124,7 +124,7 @@ void EmblemEditor::BeginEmblemParts() {
 Task<> EmblemEditor::SendEmblemPart() {
   const int mine = run, sent = part;
   Go(EmblemStep::Sending, L::F("Отправка логотипа: {0} из {1}", part + 1, ResidenceEmblem::Parts), PartSeconds);
-  const std::optional<std::string> failure = co_await Send(senders::SendResidenceEmblemPart, dds, sent);
+  const std::optional<std::string> failure = co_await FailureOf(senders::SendResidenceEmblemPart, dds, sent);
   if (!failure || step != EmblemStep::Sending || run != mine || part != sent) co_return;
   pageSeenAt = -INFINITY;
   Go(EmblemStep::Editing, *failure);

@@ -107,7 +107,7 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
     invited = name;
     explainedUntil = 0;
     Say(L::T("Приглашение отправляется…"));
-    if (auto failure = co_await Send(senders::InviteFriend, name)) co_return EndInvitation(std::move(*failure));
+    if (auto failure = co_await FailureOf(senders::InviteFriend, name)) co_return EndInvitation(std::move(*failure));
     if (Trim(friendName) == name) friendName.clear();
     if (invitation.Pending()) Tell(WaitingText());
   }
@@ -117,7 +117,7 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
 Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
   if (Social().FriendInviter() != inviter) co_return;
   if (!Start(accepted ? FriendOperation::Accept : FriendOperation::Decline, inviter)) co_return;
-  if (auto failure = co_await Send(senders::AnswerFriend, accepted)) {
+  if (auto failure = co_await FailureOf(senders::AnswerFriend, accepted)) {
     Finish(std::move(*failure));
   } else {
     Stores().social.DismissFriendInvitation(inviter);
@@ -141,7 +141,7 @@ Task<> FriendsWindow::RemoveFriend(std::string name) {
   }
   name = known->name;
   if (!Start(FriendOperation::Remove, name)) co_return;
-  if (auto failure = co_await Send(senders::RemoveFriend, name)) {
+  if (auto failure = co_await FailureOf(senders::RemoveFriend, name)) {
     Finish(std::move(*failure));
   } else {
     removing.clear();

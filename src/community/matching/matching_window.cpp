@@ -96,7 +96,7 @@ Task<bool> PartyMatchingWindow::Perform(MatchingOperation next, Sender sender, A
   uncertain = refreshedAfterJoin = false;
   const int own = operation.serial;
   Say(L::T("Ожидаем ответ сервера…"));
-  const std::optional<std::string> failure = co_await Send(sender, arguments...);
+  const std::optional<std::string> failure = co_await FailureOf(sender, arguments...);
   if (own != operation.serial) co_return false;
   if (!failure) co_return true;
   uncertain = true;
@@ -172,7 +172,7 @@ Task<> PartyMatchingWindow::ExitWaiting() {
   if (!Owns() || store.Room()) co_return;
   const std::int64_t epoch = store.OwnerEpoch();
   store.ForgetWaitingEnrollment();
-  const std::optional<std::string> failure = co_await Send(senders::ExitMatchingWaiting);
+  const std::optional<std::string> failure = co_await FailureOf(senders::ExitMatchingWaiting);
   if (epoch != store.OwnerEpoch()) co_return;
   Say(failure ? L::T("Выход из ожидания не подтверждён: ") + *failure : L::T("Вы вышли из списка ожидания"));
 }
@@ -294,8 +294,8 @@ void PartyMatchingWindow::SettleRoster() {
 Task<> PartyMatchingWindow::ConfirmInitialJoin() {
   const int own = operation.serial;
   const std::optional<std::string> failure =
-      co_await Send(senders::RequestMatchingRooms, std::int32_t(PartyMatchingRequests::AllRegions),
-                    std::int32_t(PartyMatchingRequests::AllLevels));
+      co_await FailureOf(senders::RequestMatchingRooms, std::int32_t(PartyMatchingRequests::AllRegions),
+                         std::int32_t(PartyMatchingRequests::AllLevels));
   if (!failure || own != operation.serial) co_return;
   uncertain = true;
   Say(L::T("Первичный состав не включал персонажа; обновление не подтверждено: ") + *failure);

@@ -143,7 +143,7 @@ Task<> PartyPanel::ConfirmMemberAction() {
 Task<> PartyPanel::Target(std::int32_t memberId) {
   const WorldEntity* self = Stores().world.Player();
   if (!self || !Online() || Stores().TargetId() == memberId) co_return;  // selected again, he is followed
-  if (const auto failure = co_await Send(senders::SelectTarget, memberId, self->position)) Say(*failure);
+  if (const auto failure = co_await FailureOf(senders::SelectTarget, memberId, self->position)) Say(*failure);
 }
 
 // ---- Loot

@@ -67,7 +67,7 @@ void AbilityWindow::Open() {
 // Sends a request. The caller has set the flag for the expected answer.
 template <class Sender, class... A>
 Task<> AbilityWindow::Request(Sender sender, A... arguments) {
-  auto failure = co_await Send(sender, arguments...);
+  auto failure = co_await FailureOf(sender, arguments...);
   if (!failure) co_return;
   waiting = listRequested = false;
   notice = std::move(*failure);

@@ -96,7 +96,7 @@ void ClassTreeWindow::Open() {
 }
 
 Task<> ClassTreeWindow::RequestClassTree() {
-  auto failure = co_await Send(senders::OpenClassTree);
+  auto failure = co_await FailureOf(senders::OpenClassTree);
   if (failure && request.current == Request::Open) Fail(std::move(*failure));
 }
 
@@ -107,7 +107,7 @@ Task<> ClassTreeWindow::TakeClass() {
   confirming = false;
   notice.clear();
   ++revision;
-  auto failure = co_await Send(senders::TakeClass, target);
+  auto failure = co_await FailureOf(senders::TakeClass, target);
   if (failure && taking == target) Fail(std::move(*failure));
 }
 

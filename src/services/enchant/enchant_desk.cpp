@@ -42,7 +42,7 @@ std::vector<InventoryItem> EnchantDesk::Candidates() const {
 
 Task<> EnchantDesk::Select(std::int32_t objectId) {
   if (!Shown() || !Wearable(objectId) || !store.BeginTarget(objectId, Now())) co_return;
-  const auto failure = co_await Send(senders::SelectItemEnchantTarget, objectId);
+  const auto failure = co_await FailureOf(senders::SelectItemEnchantTarget, objectId);
   if (failure && store.Pending() == ItemEnchantPending::Target && store.SelectedObjectId() == objectId)
     store.Fail(*failure);
 }
@@ -101,7 +101,7 @@ void EnchantDesk::AskRisk(const std::vector<std::int32_t>& ids, bool free) {
 }
 
 Task<> EnchantDesk::SendRisk(std::int32_t objectId) {
-  if (co_await Send(senders::RequestItemEnchantFailReward, objectId)) riskSentAt.reset();
+  if (co_await FailureOf(senders::RequestItemEnchantFailReward, objectId)) riskSentAt.reset();
 }
 
 }  // namespace orvessa

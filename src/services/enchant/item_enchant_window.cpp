@@ -113,13 +113,13 @@ Task<> ItemEnchantWindow::PutScroll(std::int32_t objectId) {
   if (!scroll || !Shown() || !Free()) co_return;
   if (scroll->itemId == store.ScrollItemId() && !store.Uncertain()) co_return;
   if (!store.BeginScroll(objectId, scroll->itemId, Now())) co_return;
-  const auto failure = co_await Send(senders::PutItemEnchantScroll, objectId, 0);
+  const auto failure = co_await FailureOf(senders::PutItemEnchantScroll, objectId, 0);
   if (failure && store.Pending() == Pending::Scroll) store.Fail(*failure);
 }
 
 Task<> ItemEnchantWindow::Cancel() {
   if (!Online() || !store.BeginCancel(Now())) co_return;
-  const auto failure = co_await Send(senders::CancelItemEnchant);
+  const auto failure = co_await FailureOf(senders::CancelItemEnchant);
   if (failure && store.Pending() == Pending::Cancel) store.Fail(*failure);
 }
 

@@ -88,14 +88,15 @@ bool FreightWindow::Sendable() const {
 Task<> FreightWindow::RequestFreightItems(std::int32_t recipientId) {
   if (!Online() || !store.BeginItems(recipientId, Now())) co_return;
   ClearList();
-  if (auto failure = co_await Send(senders::RequestFreightItems, recipientId)) store.Fail(std::move(*failure));
+  if (auto failure = co_await FailureOf(senders::RequestFreightItems, recipientId)) store.Fail(std::move(*failure));
 }
 
 Task<> FreightWindow::ConfirmFreight() {
   const std::vector<FreightSelection> freight = store.Selection();
   if (!confirming || !Online() || !Sendable() || !store.BeginSend(Now())) co_return;
   confirming = false;
-  if (auto failure = co_await Send(senders::SendFreight, store.RecipientId(), freight)) Refuse(std::move(*failure));
+  if (auto failure = co_await FailureOf(senders::SendFreight, store.RecipientId(), freight))
+    Refuse(std::move(*failure));
 }
 
 }  // namespace orvessa

@@ -61,7 +61,7 @@ Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
   drawOnDetails.reset();
   if (store.ShowsDrawDetailsOf(symbolId) || !Online() || !store.BeginDetails(symbolId, /*removal=*/false, Now()))
     co_return;
-  if (const auto failure = co_await Send(senders::RequestHennaDrawInfo, symbolId)) store.Fail(*failure);
+  if (const auto failure = co_await FailureOf(senders::RequestHennaDrawInfo, symbolId)) store.Fail(*failure);
 }
 
 Task<> HennaWindow::ApplyHenna(std::int32_t symbolId) {
@@ -76,7 +76,7 @@ Task<> HennaWindow::ApplyHenna(std::int32_t symbolId) {
 Task<> HennaWindow::DrawHenna() {
   const HennaOffer offer = store.Details()->offer;
   if (!Online() || ServiceItemCount(Bag(), offer.itemId) < offer.count || !store.BeginDraw(Now())) co_return;
-  if (const auto failure = co_await Send(senders::DrawHenna, offer.symbolId)) store.Fail(*failure);
+  if (const auto failure = co_await FailureOf(senders::DrawHenna, offer.symbolId)) store.Fail(*failure);
 }
 
 }  // namespace orvessa

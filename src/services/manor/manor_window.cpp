@@ -172,8 +172,8 @@ Task<> ManorWindow::ConfirmManorSettings() {
   if (!confirming || !Online() || !store.BeginSettings(values, Now())) co_return;
   confirming = false;
   notice.clear();
-  auto failure =
-      co_await Send(senders::SaveManorSettings, store.ManorId(), store.Settings(), values, store.ShowsCropSettings());
+  auto failure = co_await FailureOf(senders::SaveManorSettings, store.ManorId(), store.Settings(), values,
+                                    store.ShowsCropSettings());
   if (failure) store.Fail(std::move(*failure));
 }
 

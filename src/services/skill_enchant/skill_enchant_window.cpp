@@ -56,7 +56,7 @@ Task<> SkillEnchantWindow::RequestRoutes(KnownSkill skill) {
   if (routeSkill != skill.id) route = 0;
   routeSkill = skill.id;
   notice = L::T("Получаем пути улучшения от сервера…");
-  const auto failure = co_await Send(senders::RequestSkillEnchantInfo, skill);
+  const auto failure = co_await FailureOf(senders::RequestSkillEnchantInfo, skill);
   if (!failure) co_return;
   request.End();
   notice = *failure;
@@ -72,7 +72,7 @@ Task<> SkillEnchantWindow::RequestDetails(Target target, bool keepNotice) {
     keepsNotice = false;
     notice = L::T("Получаем стоимость и вероятность улучшения…");
   }
-  const auto failure = co_await Send(senders::RequestSkillEnchantDetail, target, type);
+  const auto failure = co_await FailureOf(senders::RequestSkillEnchantDetail, target, type);
   if (!failure) co_return;
   request.End();
   notice = *failure;
@@ -85,7 +85,7 @@ Task<> SkillEnchantWindow::Enchant() {
   confirms = keepsNotice = false;
   previousResult = store.LastResult();
   notice = L::T("Ожидаем результат улучшения от сервера…");
-  const auto failure = co_await Send(senders::EnchantSkill, *details);
+  const auto failure = co_await FailureOf(senders::EnchantSkill, *details);
   if (!failure) co_return;
   request.End();
   stale = details;

@@ -108,7 +108,7 @@ Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::in
   autoAcquire = acquire;
   requested = {skillId, level};
   notice = L::T("Получаем условия изучения навыка…");
-  if (auto failure = co_await Send(senders::RequestAcquireSkillInfo, offer)) {
+  if (auto failure = co_await FailureOf(senders::RequestAcquireSkillInfo, offer)) {
     autoAcquire = false;
     EndWait(std::move(*failure));
   }
@@ -129,7 +129,7 @@ Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
   notice = L::T("Ожидаем подтверждения изучения от сервера…");
   // The clan's list is sent again, without naming its type.
   if (details->acquireType == AcquireType::Clan) store.ExpectNpcList(AcquireType::Clan);
-  if (auto failure = co_await Send(senders::AcquireSkill, *details)) {
+  if (auto failure = co_await FailureOf(senders::AcquireSkill, *details)) {
     store.CancelNpcListExpectation();
     EndWait(std::move(*failure));
   }
@@ -192,7 +192,7 @@ void SkillAcquisitionWindow::PumpSkillPricePrefetch() {
 }
 
 Task<> SkillAcquisitionWindow::SendSkillPricePrefetch(SkillOffer offer) {
-  if (co_await Send(senders::RequestAcquireSkillInfo, offer)) store.CancelPrefetch(offer.skillId, offer.level);
+  if (co_await FailureOf(senders::RequestAcquireSkillInfo, offer)) store.CancelPrefetch(offer.skillId, offer.level);
 }
 
 std::optional<std::int64_t> SkillAcquisitionWindow::SkillPoints() const {

@@ -132,7 +132,7 @@ Task<> PrimeShopWindow::RequestLists() {
   catalogSeen = store.Received(PrimeShopList::Catalog);
   for (const Bytes& list :
        {Requests::List(PrimeShopList::Catalog), Requests::List(PrimeShopList::Favorites), Requests::Recent()}) {
-    if (!co_await Send(senders::SendPrimeShop, list)) continue;
+    if (!co_await FailureOf(senders::SendPrimeShop, list)) continue;
     listsPending = false;
     notice = Disconnected();
     co_return;
@@ -179,7 +179,7 @@ Task<> PrimeShopWindow::SendPurchase() {
   const auto order = [id, amount](GameSession& session) {
     return senders::SendPrimeShop(session, Requests::Buy(id, std::int32_t(amount)));
   };
-  if (co_await Send(order)) EndRun(Disconnected() + BoughtSuffix());
+  if (co_await FailureOf(order)) EndRun(Disconnected() + BoughtSuffix());
 }
 
 Task<> PrimeShopWindow::SendGift() {
@@ -194,14 +194,14 @@ Task<> PrimeShopWindow::SendGift() {
     return senders::SendPrimeShop(session, Requests::Gift(id, amount, receiver, L::T("Подарок из магазина"),
                                                           Cut16(message, Requests::ContentLimit)));
   };
-  if (co_await Send(order)) EndRun(Disconnected());
+  if (co_await FailureOf(order)) EndRun(Disconnected());
 }
 
 // Only sends the change: the star follows the server's list.
 Task<> PrimeShopWindow::ToggleFavorite(std::int32_t productId) {
   if (!Online()) co_return;
   const Bytes change = Requests::Favorite(productId, !store.IsFavorite(productId));
-  if (co_await Send(senders::SendPrimeShop, change)) notice = Disconnected();
+  if (co_await FailureOf(senders::SendPrimeShop, change)) notice = Disconnected();
 }
 
 void PrimeShopWindow::ToggleBasket(std::int32_t productId) {

@@ -125,8 +125,9 @@ Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   // Create the request now: the bag may change while the sign is being sent.
   const Bytes confirmed = PrivateStoresRequests::Confirmed(*quote, store, Bag());
   std::optional<std::string> failure;
-  if (quote->own) failure = co_await Send(senders::SetPrivateStoreMessage, quote->kind, quote->title);
-  if (!failure && store.IsCurrentOperation(generation)) failure = co_await Send(senders::SubmitPrivateStore, confirmed);
+  if (quote->own) failure = co_await FailureOf(senders::SetPrivateStoreMessage, quote->kind, quote->title);
+  if (!failure && store.IsCurrentOperation(generation))
+    failure = co_await FailureOf(senders::SubmitPrivateStore, confirmed);
   if (failure) store.FailOperation(generation, *failure);
 }
 

@@ -36,7 +36,7 @@ Task<> RecipesWindow::Follow(AsyncAction send) {
   notice.clear();
   deleteId = 0;
   std::optional<std::string> failure;
-  if (!BelongsToSetUp(store.Operation()) && EndsSetUp()) failure = co_await Send(senders::QuitRecipeShop);
+  if (!BelongsToSetUp(store.Operation()) && EndsSetUp()) failure = co_await FailureOf(senders::QuitRecipeShop);
   if (!failure) failure = co_await FailureOf(std::move(send));
   if (failure && number == store.OperationSerial()) store.Fail(*failure);
 }

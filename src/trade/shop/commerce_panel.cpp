@@ -228,7 +228,7 @@ Task<> CommercePanel::Answer(bool accepted) {
   if (!Online()) co_return;
   if (store.Kind() != Kind::TradeInvite) {  // an open shop stays, even one that waits for an answer
     store.ForgetInvitation();
-    if (auto failure = co_await Send(senders::AnswerTrade, accepted)) notice = std::move(*failure);
+    if (auto failure = co_await FailureOf(senders::AnswerTrade, accepted)) notice = std::move(*failure);
     co_return;
   }
   if (Awaiting()) co_return;

@@ -92,7 +92,7 @@ Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {
     co_return line.channel == ChatChannel::Party ? L::T("Ты больше не в группе.")
                                                  : L::T("Персонаж не состоит в клане.");
   sending = true;
-  const auto failure = co_await Send(senders::Say, line.message, line.channel, line.recipient);
+  const auto failure = co_await FailureOf(senders::Say, line.message, line.channel, line.recipient);
   sending = false;
   if (failure || !Online()) co_return failure;
   if (ChatRequests::IsLocationCommand(line.message)) {

@@ -111,7 +111,7 @@ void ServerFormWindow::SendCommand(std::string_view command, std::string_view va
 }
 
 Task<> ServerFormWindow::RunTavrin(std::string command) {
-  if (auto failure = co_await Send(senders::TavrinCommand, command)) {
+  if (auto failure = co_await FailureOf(senders::TavrinCommand, command)) {
     deadline.reset();
     notice = std::move(*failure);
   }

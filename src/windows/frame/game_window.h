@@ -79,13 +79,19 @@ class WindowFeature : public MainTasks {
   // Throws InvalidOperationError with a text for the player when outside the world.
   GameSession& Session() const;
 
-  // Calls a sender with the session. Returns nullopt when the bytes were sent, else the reason as a text for the
-  // player.
+  // Calls a sender with the session. Returns why the request could not be sent, as a text for the player; nullopt if it
+  // was sent.
   template <class Sender, class... A>
-  Task<std::optional<std::string>> Send(Sender sender, const A&... arguments) {
+    requires std::invocable<Sender, GameSession&, const A&...>
+  Task<std::optional<std::string>> FailureOf(Sender sender, const A&... arguments) {
     return FailureOf([this, sender, arguments...] { return sender(Session(), arguments...); });
   }
   Task<std::optional<std::string>> FailureOf(AsyncAction action);
+  // Does the same for a request whose failure needs no answer.
+  template <class Sender, class... A>
+  Task<> Send(Sender sender, A... arguments) {
+    co_await FailureOf(sender, arguments...);
+  }
 
   // For reading a packet that belongs to another feature: errors in it are left to that feature.
   template <class F>
