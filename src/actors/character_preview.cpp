@@ -89,7 +89,7 @@ CharacterPreview::~CharacterPreview() { StopTasks(); }
 bool CharacterPreview::ContentReady() const { return !content || content->GameContentReady(); }
 
 std::string CharacterPreview::Resolved(std::string_view modelId) const {
-  const std::string resolved = ResolveModel ? ResolveModel(modelId) : "";
+  const std::string resolved = resolveModel ? resolveModel(modelId) : "";
   return resolved.empty() ? std::string(modelId) : resolved;
 }
 
@@ -254,7 +254,7 @@ void CharacterPreview::Publish(std::int64_t started, std::int64_t templateReady)
 
   if (actor.clothes) LogGearRenderers(revision).Detach();
   if (engine.display.Kind() != Graphics::None) FitVisiblePortrait(revision).Detach();
-  if (Posed) Posed(model, actor.gear);
+  if (posed) posed(model, actor.gear);
 }
 
 void CharacterPreview::Fail(std::string reason) {
@@ -327,8 +327,8 @@ void CharacterPreview::Prewarm(std::string_view modelId) {
 }
 
 void CharacterPreview::PrewarmRemembered() {
-  if (!RememberedModels) return;
-  for (const std::string& modelId : RememberedModels())
+  if (!rememberedModels) return;
+  for (const std::string& modelId : rememberedModels())
     if (!content || content->HasNetworkModel(modelId)) Prewarm(modelId);
 }
 

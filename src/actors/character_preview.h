@@ -32,10 +32,10 @@ class CharacterPreview final : public MainTasks {
 
   const TemplateLoader LoadTemplate;
   // The following callbacks are optional.
-  std::function<std::string(std::string_view modelId)> ResolveModel;
+  std::function<std::string(std::string_view modelId)> resolveModel;
   DressAvatar Dress;
-  std::function<void(const std::string& modelId, const std::vector<std::string>& gear)> Posed;
-  std::function<std::vector<std::string>()> RememberedModels;
+  std::function<void(const std::string& modelId, const std::vector<std::string>& gear)> posed;
+  std::function<std::vector<std::string>()> rememberedModels;
 
   // Call in every frame with the wanted character; repeating the same one costs nothing. The previous body stays in
   // view until the new one is ready, and a failure is retried after a pause.

@@ -124,15 +124,15 @@ void ClientFeatures::ConnectSignIn() {
 
 void ClientFeatures::ConnectLobby() {
   preview.Dress = std::bind_front(DressForPortrait, &host, std::ref(client.clock));
-  preview.ResolveModel = [this](std::string_view modelId) { return templates.ResolveModel(modelId); };
+  preview.resolveModel = [this](std::string_view modelId) { return templates.ResolveModel(modelId); };
   lobby.routing = [this] { return signIn.SavedCharacterRouting(); };
 }
 
 void ClientFeatures::ConnectEntry() {
-  lobby.EnterCharacterRow = signIn.enterLobbyCharacter = std::bind_front(&WorldEntry::EnterLobbyCharacter, &entry);
+  lobby.enterCharacterRow = signIn.enterLobbyCharacter = std::bind_front(&WorldEntry::EnterLobbyCharacter, &entry);
   entry.bindReconnect = std::bind_front(&Reconnect::BindReconnect, &reconnect);
-  regionRecovery.RetryWorldRegion = [this] { return regionEntry.RetryWorldRegion(); };
-  regionRecovery.RefreshMissingWorldRegion =
+  regionRecovery.retryWorldRegion = [this] { return regionEntry.RetryWorldRegion(); };
+  regionRecovery.refreshMissingWorldRegion =
       std::bind_front(&WorldCatalogRefresh::RefreshMissingWorldRegion, &catalogRefresh);
   sandbox.devPacks = [&packs = host.Streaming().packs](bool clear) {
     return clear ? packs.ClearDevPacks() : packs.ImportDevPacks();
@@ -152,9 +152,9 @@ void ClientFeatures::ConnectEntry() {
   };
   signInScreen.buildWorldPackDownload = std::bind_front(&ContentScreens::BuildWorldPackDownload, &contentScreens);
   signInScreen.buildGameContentBootstrap = std::bind_front(&ContentScreens::BuildGameContentBootstrap, &contentScreens);
-  signInScreen.buildWorldCatalogRecovery = lobbyScreen.BuildContentRecovery =
+  signInScreen.buildWorldCatalogRecovery = lobbyScreen.buildContentRecovery =
       std::bind_front(&ContentScreens::BuildWorldCatalogRecovery, &contentScreens);
-  lobbyScreen.BuildNetworkCard = BuildNetworkCard;
+  lobbyScreen.buildNetworkCard = BuildNetworkCard;
 }
 
 void ClientFeatures::ConnectUpdate() {

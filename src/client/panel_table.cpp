@@ -34,9 +34,9 @@ void AddPanelPages(ClientFeatures& features) {
   panel.Add<RingPage>(PanelTab::CombatRing, panel.ring, panel.actions);
   panel.Add<MenuPage>(PanelTab::Menu, panel.ring);
 
-  panel.slot.OpenItemAutoPeel =
+  panel.slot.openItemAutoPeel =
       std::bind_front(&AutoPeelWindow::OpenItemAutoPeel, &features.windows->Get<AutoPeelWindow>());
-  skills.OpenSkillEnchantment = [&panel,
+  skills.openSkillEnchantment = [&panel,
                                  &window = features.windows->Get<SkillEnchantWindow>()](const KnownSkill& skill) {
     panel.Close();
     return window.OpenSkillEnchantment(skill);
@@ -48,7 +48,7 @@ void AddPanelPages(ClientFeatures& features) {
   shortcuts.chooseFor = std::bind_front(&AssignmentPage::ChooseFor, &assignment);
 
   ControlFeatures& controls = *features.controls;
-  shortcuts.GroundSkillAim = std::bind_front(&GroundAim::BeginGroundAim, &controls.aim);
+  shortcuts.groundSkillAim = std::bind_front(&GroundAim::BeginGroundAim, &controls.aim);
   controls.movement.hooks.cancelMacro = [&panel] { panel.macros.CancelMacro(); };
   features.lobby.characterCreated = CombatRingLayout::MarkCreated;
   controls.aim.closeSkillsPanel = [&panel] { panel.Close(); };

@@ -115,7 +115,7 @@ void AddWindows(ClientFeatures& features) {
 
   auto& sidebar = windows.Add<Sidebar>(Step::Sidebar, dialogue);
   windows.Add<CoinShopWindow>(Kind::TessarShop, sidebar, Kind::TessarShop);
-  windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs).ExpectSkillList = [&learning] {
+  windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs).expectSkillList = [&learning] {
     learning.ExpectList(AcquireType::Skills);
   };
   windows.Add<RankingWindow>(Kind::Ranking, sidebar, Kind::Ranking);

@@ -20,9 +20,9 @@ ControlFeatures::ControlFeatures(const ControlContext& context) : movement(conte
   m.hooks.tapTakers[MovementHooks::GroundAim] = [this](Vec2 point) { return aim.GroundAimTap(point); };
   m.hooks.fighting = [this, &m] { return combat.IsAttacking(m.Player()->objectId) || combat.CastingOwn(); };
   m.hooks.refused = [this](std::string reason) { combat.Notice(std::move(reason)); };
-  combat.GroundTap = [&m](Vec2 point) { m.routed.TapGround(point); };
-  m.camera.GroundHeight = [&m](Vec3 point) { return m.world.TryGround(point); };
-  m.camera.WorldActionBlocks = [&m](Vec2 point) {
+  combat.groundTap = [&m](Vec2 point) { m.routed.TapGround(point); };
+  m.camera.groundHeight = [&m](Vec3 point) { return m.world.TryGround(point); };
+  m.camera.worldActionBlocks = [&m](Vec2 point) {
     const Vec2 fromTop{point.x, m.camera.View().PixelSize().y - point.y};
     return m.ui.joystickArea.Contains(fromTop) || m.ui.open.exitWindow || m.ui.closeGamePrompt ||
            m.engine.gui.Covers(point) || m.document.ToolkitBlocks(m.client, point);
@@ -31,8 +31,8 @@ ControlFeatures::ControlFeatures(const ControlContext& context) : movement(conte
 
 ControlFeatures::~ControlFeatures() {
   movement.actors.control = &movement.actors.unsteered;
-  movement.camera.GroundHeight = nullptr;
-  movement.camera.WorldActionBlocks = nullptr;
+  movement.camera.groundHeight = nullptr;
+  movement.camera.worldActionBlocks = nullptr;
 }
 
 void ControlFeatures::Join(PacketChain& packets) {

@@ -93,14 +93,14 @@ void HudFeatures::AddBlocks() {
 void HudFeatures::InitializeActions() {
   const HudContext& c = context;
   Parts& p = *parts;
-  c.panel.actions.ActionRequested = [&](int id) { return p.actions.ExecuteBasicAction(id); };
-  c.panel.actions.ActionSupported = [&](int id) { return p.actions.IsActionSupported(id); };
-  c.panel.actions.HasServitor = [&] { return c.Stores().world.pet.Active(); };
-  c.panel.actions.ServitorActionAllowed = [&](int id) {
+  c.panel.actions.actionRequested = [&](int id) { return p.actions.ExecuteBasicAction(id); };
+  c.panel.actions.actionSupported = [&](int id) { return p.actions.IsActionSupported(id); };
+  c.panel.actions.hasServitor = [&] { return c.Stores().world.pet.Active(); };
+  c.panel.actions.servitorActionAllowed = [&](int id) {
     return SummonActionCatalog::Allowed(id, p.pet.OwnSummonTemplate());
   };
-  c.panel.slot.ForceAttack = [&] { return c.combat.forceAttack; };
-  c.panel.slot.OpenHudEditor = [&] { p.editor.edit.OpenHudEditor(); };
+  c.panel.slot.forceAttack = [&] { return c.combat.forceAttack; };
+  c.panel.slot.openHudEditor = [&] { p.editor.edit.OpenHudEditor(); };
 }
 
 void HudFeatures::Join(PacketChain& packets, UiPass& uiPass) {

@@ -103,7 +103,7 @@ void HudLayer::Build() {
   places.toolbar = menu = places.layer->Add<GlobalMenuBar>(menuState);
   buildBetween(HudOrder::Toolbar, HudOrder::Windows);
   menu->Distribute();
-  menu->Changed = [this] { c.ui.toolkitDirty = true; };
+  menu->changed = [this] { c.ui.toolkitDirty = true; };
   buildBetween(HudOrder::QuickRow, HudOrder::Fishing);
   display.End();
   menu->Raise();

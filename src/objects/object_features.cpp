@@ -49,7 +49,7 @@ ObjectFeatures::ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors,
   m.hooks.tapTakers[MovementHooks::GroundItems] = std::bind_front(&GroundItems::TryPickGroundItem, &groundItems);
   m.hooks.dropPendingBoarding = std::bind_front(&Ships::DropPendingBoarding, &ships);
   m.hooks.resolveVehicleTarget = std::bind_front(&Ships::ResolveVehicleTarget, &ships);
-  m.camera.ActorLimit = std::bind_front(&ServerDoors::DoorCameraLimit, &doors);
+  m.camera.actorLimit = std::bind_front(&ServerDoors::DoorCameraLimit, &doors);
 }
 
 ObjectFeatures::~ObjectFeatures() {
@@ -57,7 +57,7 @@ ObjectFeatures::~ObjectFeatures() {
     m.hooks.tapTakers[taker] = {};
   m.hooks.dropPendingBoarding = {};
   m.hooks.resolveVehicleTarget = {};
-  m.camera.ActorLimit = {};
+  m.camera.actorLimit = {};
 }
 
 void ObjectFeatures::Join(PacketChain& packets) {

@@ -202,7 +202,7 @@ void RaidWindow::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) {
   hud->Add<RaidHud>(timers, RaidHud::Owner{.open =
                                                [this](int bossId) {
                                                  OpenTab(bossId > 0 ? Tab::Bosses : Tab::Zones, bossId);
-                                                 slot.toolkit.Invalidate();
+                                                 slot.toolkit.invalidate();
                                                },
                                            .showsExample = [this] { return showsExample && showsExample(); }});
 }

@@ -3,7 +3,7 @@
 namespace orvessa {
 
 SidebarExchange BuffsWindow::Question() const {
-  if (ExpectSkillList) ExpectSkillList();
+  if (expectSkillList) expectSkillList();
   return {.packets = {SidebarRequests::Buffs()}, .answers = {Sidebar::BuffAnswer}};
 }
 

@@ -10,7 +10,7 @@ class BuffsWindow final : public SidebarWindow {
   using SidebarWindow::SidebarWindow;
 
   // Called before the request, as the next list of skills contains blessings. May be empty.
-  std::function<void()> ExpectSkillList;
+  std::function<void()> expectSkillList;
 
  private:
   SidebarExchange Question() const override;

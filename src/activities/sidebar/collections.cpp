@@ -119,7 +119,7 @@ void CollectionsWindow::BuildTop(Parent parent, const std::vector<Definition>& a
     view.tab = now;
     view.selected = 0;
     collectionSlot = NoSlot;
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   });
   SidebarSearch(top, [this] { view.selected = 0; }, L::T("Название или эффект"));
   SidebarRefreshIcon(top);

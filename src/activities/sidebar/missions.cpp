@@ -128,7 +128,7 @@ void MissionsWindow::BuildTabs(Parent parent, std::span<const int> ready) {
   ToolkitCheckMark::Attach(toggle);
   toggle->OnChange([this](bool shown, bool) {
     missionShowLocked = shown;
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   });
   SidebarRefreshIcon(row);
 }

@@ -192,7 +192,7 @@ void RandomCraftWindow::BuildAmount(Parent list, const InventoryItem& item) {
   const auto allow = [this, button, amount] { (*button)->SetEnabled(!sidebar.Pending() && amount()); };
   const auto changed = [this, allow](const std::string& typed) {
     view.quantity = typed;
-    if (std::exchange(sidebar.confirmation, std::nullopt)) slot.toolkit.Invalidate();
+    if (std::exchange(sidebar.confirmation, std::nullopt)) slot.toolkit.invalidate();
     allow();
   };
   ToolkitUI::NumericField(row, "", view.quantity, changed,

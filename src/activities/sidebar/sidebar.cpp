@@ -182,7 +182,7 @@ void Sidebar::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
     if (!slot.Has(entry.kind)) continue;
     const auto open = [this, kind = entry.kind] {
       slot.Open(kind);
-      slot.toolkit.Invalidate();
+      slot.toolkit.invalidate();
     };
     const Ref<Element> button = GlobalMenuBar::AddButton(toolbar, Concat("hud-sidebar-", NameOf(entry.kind)),
                                                          entry.glyph, L::T(entry.caption), open);
@@ -199,7 +199,7 @@ void Sidebar::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
   if (slot.Has(GameWindowKind::Residences))
     GlobalMenuBar::AddButton(toolbar, "hud-siege", "attack", L::T("Осады и владения"), [this] {
       slot.Open(GameWindowKind::Residences);
-      slot.toolkit.Invalidate();
+      slot.toolkit.invalidate();
     });
 }
 

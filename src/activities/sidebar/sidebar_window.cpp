@@ -155,7 +155,7 @@ void SidebarWindow::SidebarSearch(Parent parent, Press search, std::string place
     } else if (onPhone) {
       view.filters = false;
     }
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   };
   const auto allowed = [this] { return !sidebar.Pending(); };
   const Ref<Element> row = ToolkitUI::Box(parent, "row sidebar-search");

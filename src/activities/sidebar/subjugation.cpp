@@ -126,7 +126,7 @@ void SubjugationWindow::BuildRewards(Parent list, const SidebarPurge& zone, cons
   };
   const auto changed = [this, allow](const std::string& typed) {
     view.quantity = typed;
-    if (std::exchange(sidebar.confirmation, std::nullopt)) slot.toolkit.Invalidate();
+    if (std::exchange(sidebar.confirmation, std::nullopt)) slot.toolkit.invalidate();
     allow();
   };
   const std::int64_t most = std::min<std::int64_t>(definition.maxDraw, SidebarRequests::MaximumDraws);

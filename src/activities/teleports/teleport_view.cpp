@@ -198,7 +198,7 @@ void TeleportWindow::BuildMap(Parent layout, const TeleportCatalog& catalog) {
                                                             GameAudioSettings::Click();
                                                             reveals = true;
                                                             Choose(*pin.place, pin.group, pin.town);
-                                                            slot.toolkit.Invalidate();
+                                                            slot.toolkit.invalidate();
                                                           }});
 }
 

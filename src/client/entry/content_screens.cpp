@@ -29,8 +29,8 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
   ToolkitUI::Text(panel, client.worldLoadError, "auth-status");
 
   const Ref<Element> actions = ToolkitUI::Box(panel, "row auth-actions");
-  if (recovery.RetryWorldRegion) {
-    toolkit.Request(actions, L::T("Повторить"), recovery.RetryWorldRegion,
+  if (recovery.retryWorldRegion) {
+    toolkit.Request(actions, L::T("Повторить"), recovery.retryWorldRegion,
                     {.name = "world-load-retry", .kind = ButtonKind::Primary, .enabled = !client.busy});
   }
   const auto leave = [this] {
@@ -92,7 +92,7 @@ void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
                                                 {.name = "auth-bootstrap-retry", .classes = "auth-cancel"});
   auto refresh = [this, parent, group, retry, previousReady = host.GameContentReady()]() mutable {
     const bool ready = host.GameContentReady();
-    if (std::exchange(previousReady, ready) != ready) toolkit.Invalidate();
+    if (std::exchange(previousReady, ready) != ready) toolkit.invalidate();
     const bool canRetry = !ready && host.GameContentCanRetry();
     group->Show(canRetry);
     parent->ToggleClass("auth-retrying", canRetry);
@@ -103,10 +103,10 @@ void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
 }
 
 void ContentScreens::BuildWorldCatalogRecovery(const Ref<Element>& parent, bool ready) {
-  if (!recovery.UnavailableWorldRegion() || !world.UsesGameDelivery() || !recovery.RefreshMissingWorldRegion) return;
+  if (!recovery.UnavailableWorldRegion() || !world.UsesGameDelivery() || !recovery.refreshMissingWorldRegion) return;
   const Ref<Element> actions = ToolkitUI::Box(parent, "row auth-actions catalog-recovery");
   const auto offer = [&](const std::string& text, bool exitWorld, ButtonOptions options) {
-    const auto refresh = [this, exitWorld] { return recovery.RefreshMissingWorldRegion(exitWorld); };
+    const auto refresh = [this, exitWorld] { return recovery.refreshMissingWorldRegion(exitWorld); };
     options.enabled = ready && !host.GameContentBusy();
     toolkit.Request(actions, text, refresh, options);
   };

@@ -25,13 +25,13 @@ void AddOnce(std::vector<std::string>& list, std::string_view entry, std::size_t
 LobbyWarmUp::LobbyWarmUp(const DeviceFacts& facts, const ClientState& client, const ContentHost& host,
                          CharacterPreview& preview, const CharacterLobbyPanel& lobby)
     : facts(facts), client(client), host(host), preview(preview), lobby(lobby) {
-  preview.Posed = std::bind_front(&LobbyWarmUp::RememberLobbyBody, this);
-  preview.RememberedModels = std::bind_front(&LobbyWarmUp::LobbyWarmModels, this);
+  preview.posed = std::bind_front(&LobbyWarmUp::RememberLobbyBody, this);
+  preview.rememberedModels = std::bind_front(&LobbyWarmUp::LobbyWarmModels, this);
 }
 
 LobbyWarmUp::~LobbyWarmUp() {
-  preview.Posed = nullptr;
-  preview.RememberedModels = nullptr;
+  preview.posed = nullptr;
+  preview.rememberedModels = nullptr;
 }
 
 void LobbyWarmUp::ObserveLobbyWarm() {

@@ -17,8 +17,8 @@ class WorldRegionRecovery {
   WorldRegionRecovery(ClientState& client, UiState& ui) : client(client), ui(ui) {}
 
   // Set by the features that stream regions. A way out whose function is unset is not offered.
-  std::function<Task<>()> RetryWorldRegion;
-  std::function<Task<>(bool exitWorld)> RefreshMissingWorldRegion;
+  std::function<Task<>()> retryWorldRegion;
+  std::function<Task<>(bool exitWorld)> refreshMissingWorldRegion;
 
   // Cleans up after an exception that has escaped a preparation, which can no longer do so itself.
   void RecoverFaultedWorldLoad(std::string_view kind, const std::exception& error);

@@ -172,11 +172,11 @@ Task<> CharacterLobbyPanel::EnterRow(Row row) {
   }
   const Snapshot<CharacterLobby> lobby = client.session->Lobby();
   const CharacterSlot* character = CurrentRow(*lobby, row);
-  if (!character || !character->CanEnter() || !EnterCharacterRow) co_return;
+  if (!character || !character->CanEnter() || !enterCharacterRow) co_return;
   Select(*lobby, *character);
   entering = true;
   const AtExit done([this] { entering = false; });
-  co_await Attempt([&] { return EnterCharacterRow(client.session, row.revision, row.objectId, row.slot); });
+  co_await Attempt([&] { return enterCharacterRow(client.session, row.revision, row.objectId, row.slot); });
 }
 
 // ---- The forms

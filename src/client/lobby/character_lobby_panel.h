@@ -34,7 +34,7 @@ class CharacterLobbyPanel final : public MainTasks {
   ~CharacterLobbyPanel() { StopTasks(); }
 
   // Callbacks; each may be empty.
-  std::function<Task<>(std::shared_ptr<GameSession>, std::int64_t revision, int objectId, int slot)> EnterCharacterRow;
+  std::function<Task<>(std::shared_ptr<GameSession>, std::int64_t revision, int objectId, int slot)> enterCharacterRow;
   std::function<bool()> routing;  // a remembered character is being entered: the lobby is skipped
   std::function<void(const std::string& name)> characterCreated;
 

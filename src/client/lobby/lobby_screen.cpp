@@ -162,8 +162,8 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   if (characters.empty()) ToolkitUI::Text(list, L::T("Создай первого персонажа"), "dim lobby-empty");
   for (const CharacterSlot& character : characters) CharacterRow(list, lobby, character);
   Status(list, "dim lobby-notice");
-  if (BuildNetworkCard) BuildNetworkCard(list, StatusText());
-  if (BuildContentRecovery) BuildContentRecovery(list, panel.Ready());
+  if (buildNetworkCard) buildNetworkCard(list, StatusText());
+  if (buildContentRecovery) buildContentRecovery(list, panel.Ready());
   RevealNews(list, lobby->Revision());
   // A question stays longer than a scroll state is kept.
   if (std::exchange(listWasLeft, false)) list->ScrollTo(listOffset);

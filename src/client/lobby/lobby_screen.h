@@ -19,8 +19,8 @@ class LobbyScreen {
       : client(client), toolkit(toolkit), panel(panel), preview(preview), gestures(engine, panel, preview) {}
 
   // Other features add these below the list: help for a message that a bad network explains, and for missing content.
-  std::function<void(Parent list, const std::string& message)> BuildNetworkCard;
-  std::function<void(Parent list, bool ready)> BuildContentRecovery;
+  std::function<void(Parent list, const std::string& message)> buildNetworkCard;
+  std::function<void(Parent list, bool ready)> buildContentRecovery;
 
   // Call while the panel is showing.
   void Build(Parent layer);

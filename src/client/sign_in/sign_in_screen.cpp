@@ -189,7 +189,7 @@ void SignInScreen::BuildLoginSettings(Parent form) {
   choice->OnChange([this, codes](int index, int) {
     if (index < 0) return;
     LocalizationService::SetLanguage(codes[index]);
-    toolkit.Invalidate();
+    toolkit.invalidate();
   });
   ToolkitUI::Text(form, L::T("Язык меняется сразу, без перезапуска игры."), "dim auth-settings-note");
 }

@@ -64,7 +64,7 @@ void WireAutoHunt(ClientFeatures& f, const FilePath& dataFolder) {
   f.autoHunt = std::make_unique<AutoHuntFeatures>(*f.panel, f.ui, dataFolder, std::make_unique<SceneCombat>(f));
   AutoHuntFeatures& autoHunt = *f.autoHunt;
   autoHunt.Join(f.packets, f.uiPass);
-  autoHunt.rules.ExpectSilentAutoFarmReply = [&f] { f.windows->Get<NpcDialogueWindow>().ExpectSilentAutoFarmReply(); };
+  autoHunt.rules.expectSilentAutoFarmReply = [&f] { f.windows->Get<NpcDialogueWindow>().ExpectSilentAutoFarmReply(); };
   f.wires.push_back(f.exit.Opening.Subscribe([&autoHunt] {
     autoHunt.window.Close();
     autoHunt.rulesWindow.Close();
@@ -72,7 +72,7 @@ void WireAutoHunt(ClientFeatures& f, const FilePath& dataFolder) {
   const auto stopped = std::make_shared<StoppedByALoss>(f);
   f.wires.push_back(f.reconnect.Lost.Subscribe([stopped] { stopped->Note(); }));
   f.wires.push_back(f.reconnect.Mended.Subscribe([stopped] { stopped->Tell(); }));
-  f.controls->combat.AutoFarmActive = [&autoHunt] { return autoHunt.hunt.Active(); };
+  f.controls->combat.autoFarmActive = [&autoHunt] { return autoHunt.hunt.Active(); };
   f.hud->layer.Add(HudOrder::Toolbar, {"auto-hunt", [&autoHunt](const HudPlaces& places) {
                                          autoHunt.window.BuildAutomationToolbar(places.toolbar);
                                        }});

@@ -44,7 +44,7 @@ void WireControls(ClientFeatures& f) {
   f.wires.push_back(f.regionEntry.Leaving.Subscribe([&] { movement.player.GroundBoundary(); }));
   f.wires.push_back(f.regionEntry.Ended.Subscribe([&] { movement.player.RefreshGroundNotice(); }));
 
-  controls.aim.SkillTitle = [](const KnownSkill& skill) { return MobileGameLabels().Skill(skill.id, skill.level); };
+  controls.aim.skillTitle = [](const KnownSkill& skill) { return MobileGameLabels().Skill(skill.id, skill.level); };
   movement.hooks.retryWorldRegion = [&] { return f.regionEntry.RetryWorldRegion(); };
   movement.hooks.closeChatKeyboard = [&] { f.windows->Get<ChatHud>().CloseChatKeyboard(); };
 }

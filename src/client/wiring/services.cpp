@@ -18,7 +18,7 @@ class TryOnPortrait final : public MerchantPortrait {
  public:
   explicit TryOnPortrait(ClientFeatures& f)
       : client(f.client), preview(f.engine, f.client.clock, &f.host, f.preview.LoadTemplate) {
-    preview.ResolveModel = f.preview.ResolveModel;
+    preview.resolveModel = f.preview.resolveModel;
     preview.Dress = f.preview.Dress;
   }
 
@@ -41,11 +41,11 @@ class TryOnPortrait final : public MerchantPortrait {
 
 // Stops drawing the portrait when nobody can see it. The window itself is not called while there is no world.
 struct MerchantPreviewLifetime {
-  std::function<bool()> MayRender;
-  std::function<void()> Suspend;
+  std::function<bool()> mayRender;
+  std::function<void()> suspend;
 
   void operator()() const {
-    if (!MayRender()) Suspend();
+    if (!mayRender()) suspend();
   }
 };
 
@@ -54,8 +54,8 @@ void WirePreview(ClientFeatures& f, MerchantPreviewWindow& window) {
     return !f.client.applicationQuitting && !f.client.applicationPaused && f.client.InWorld() &&
            f.windows->Window() == GameWindowKind::MerchantPreview;
   };
-  window.MerchantPreviewMayRender = mayRender;
-  window.MerchantPreviewFactory = [&f] { return std::make_unique<TryOnPortrait>(f); };
+  window.merchantPreviewMayRender = mayRender;
+  window.merchantPreviewFactory = [&f] { return std::make_unique<TryOnPortrait>(f); };
   f.uiPass.updaters.push_back(
       {"merchant preview", MerchantPreviewLifetime{mayRender, [&window] { window.SuspendMerchantPreviewRenderer(); }}});
 }
@@ -63,10 +63,10 @@ void WirePreview(ClientFeatures& f, MerchantPreviewWindow& window) {
 void WirePet(ClientFeatures& f, PetWindow& window) {
   PetCard& card = f.hud->Pet();
   window.ActionButton = std::bind_front(&ActionButtons::PetActionButton, &f.hud->Buttons());
-  window.BeastShotsAuto = std::bind_front(&BeastShots::BeastShotsAuto, &card.shots);
-  window.SetBeastShotsAuto = std::bind_front(&BeastShots::SetBeastShotsAuto, &card.shots);
-  window.SummonName = std::bind_front(&PetCard::OwnSummonName, &card);
-  window.ForceAttack = [&f] { return f.controls->combat.forceAttack; };
+  window.beastShotsAuto = std::bind_front(&BeastShots::BeastShotsAuto, &card.shots);
+  window.setBeastShotsAuto = std::bind_front(&BeastShots::SetBeastShotsAuto, &card.shots);
+  window.summonName = std::bind_front(&PetCard::OwnSummonName, &card);
+  window.forceAttack = [&f] { return f.controls->combat.forceAttack; };
 }
 
 }  // namespace

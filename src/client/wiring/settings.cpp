@@ -11,10 +11,10 @@ namespace orvessa {
 namespace {
 
 CameraSettingsHooks HooksOf(GameCamera& camera) {
-  return {.Zoom = std::bind_front(&GameCamera::HeightSlider, &camera),
-          .SetZoom = std::bind_front(&GameCamera::SetHeightSlider, &camera),
-          .ResetCamera = std::bind_front(&GameCamera::ResetCamera, &camera),
-          .FastDegreesPerCentimetre = GameCamera::FastDegreesPerCentimetre};
+  return {.zoom = std::bind_front(&GameCamera::HeightSlider, &camera),
+          .setZoom = std::bind_front(&GameCamera::SetHeightSlider, &camera),
+          .resetCamera = std::bind_front(&GameCamera::ResetCamera, &camera),
+          .fastDegreesPerCentimetre = GameCamera::FastDegreesPerCentimetre};
 }
 
 VoiceSettingsHooks HooksOf(VoiceChat& voice, Clock& clock) {
@@ -24,12 +24,12 @@ VoiceSettingsHooks HooksOf(VoiceChat& voice, Clock& clock) {
     const VoiceBinding& binding = voice.Binding().value();
     return {voice.VoiceReady(), binding.transmit, binding.listen, control->radius, control->volume};
   };
-  return {.VoiceStatus = [&voice] { return voice.VoiceStatus(); },
-          .View = view,
-          .ChangeVoice = [&voice](std::string_view action) { voice.ChangeVoice(std::string(action)); },
-          .VoicePreferencesChanged = [&voice] { voice.VoicePreferencesChanged(); },
-          .EnableVoiceMicrophone = [&clock] { VoiceMicrophonePermission::Enable(clock); },
-          .VoiceMicrophoneMissing = [&clock] { return !VoiceMicrophonePermission::Granted(clock.Now()); }};
+  return {.voiceStatus = [&voice] { return voice.VoiceStatus(); },
+          .view = view,
+          .changeVoice = [&voice](std::string_view action) { voice.ChangeVoice(std::string(action)); },
+          .voicePreferencesChanged = [&voice] { voice.VoicePreferencesChanged(); },
+          .enableVoiceMicrophone = [&clock] { VoiceMicrophonePermission::Enable(clock); },
+          .voiceMicrophoneMissing = [&clock] { return !VoiceMicrophonePermission::Granted(clock.Now()); }};
 }
 
 ContentSettingsHooks HooksOf(ContentHost& host) {
@@ -40,12 +40,12 @@ ContentSettingsHooks HooksOf(ContentHost& host) {
     return GameContentView{state.gameContentNotice, state.gameUpdateBusy, delivery.HasGameContentUpdate(),
                            delivery.GameContentApplyRequested()};
   };
-  return {.View = view,
-          .Revision = [&state] { return state.gameContentRevision; },
-          .Check = [&delivery] { delivery.CheckGameContentUpdates().Detach(); },
-          .Cancel = std::bind_front(&DeliveryStartup::CancelGameContentUpdate, &delivery),
-          .ScheduleFullVerification = std::bind_front(&DeliveryStartup::ScheduleFullGameContentVerification, &delivery),
-          .ScheduleUpdate = std::bind_front(&DeliveryStartup::ScheduleGameContentUpdate, &delivery)};
+  return {.view = view,
+          .revision = [&state] { return state.gameContentRevision; },
+          .check = [&delivery] { delivery.CheckGameContentUpdates().Detach(); },
+          .cancel = std::bind_front(&DeliveryStartup::CancelGameContentUpdate, &delivery),
+          .scheduleFullVerification = std::bind_front(&DeliveryStartup::ScheduleFullGameContentVerification, &delivery),
+          .scheduleUpdate = std::bind_front(&DeliveryStartup::ScheduleGameContentUpdate, &delivery)};
 }
 
 }  // namespace
@@ -57,10 +57,10 @@ void WireSettings(ClientFeatures& features) {
   context.camera = HooksOf(features.view.Orbit());
   context.voice = HooksOf(features.audio->voice, features.client.clock);
   context.content = HooksOf(features.host);
-  context.OpenCombatRing = [&panel] { panel.ring.OpenCombatRing(1); };
-  context.OpenHudEditor = [&panel] {
+  context.openCombatRing = [&panel] { panel.ring.OpenCombatRing(1); };
+  context.openHudEditor = [&panel] {
     panel.Close();
-    if (panel.slot.OpenHudEditor) panel.slot.OpenHudEditor();
+    if (panel.slot.openHudEditor) panel.slot.openHudEditor();
   };
 }
 

@@ -14,9 +14,9 @@ namespace orvessa {
 void WireStores(ClientFeatures& f) {
   PrivateStoresWindow& stores = f.windows->Get<PrivateStoresWindow>();
   RecipesWindow& recipes = f.windows->Get<RecipesWindow>();
-  f.controls->combat.PrivateStoreInteraction = std::bind_front(&PrivateStoresWindow::ViewPrivateStore, &stores);
+  f.controls->combat.privateStoreInteraction = std::bind_front(&PrivateStoresWindow::ViewPrivateStore, &stores);
   f.hud->Actions().openPrivateStore = std::bind_front(&PrivateStoresWindow::OpenPrivateStoreAction, &stores);
-  f.panel->shortcuts.RecipeBookSkill = std::bind_front(&RecipesWindow::OpenRecipeBookForSkill, &recipes);
+  f.panel->shortcuts.recipeBookSkill = std::bind_front(&RecipesWindow::OpenRecipeBookForSkill, &recipes);
 }
 
 }  // namespace orvessa

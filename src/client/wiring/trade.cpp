@@ -11,7 +11,7 @@
 namespace orvessa {
 
 void WireTrade(ClientFeatures& f) {
-  f.panel->slot.OpenPlayerTrade = std::bind_front(&CommercePanel::OpenTrade, &f.windows->Get<CommercePanel>());
+  f.panel->slot.openPlayerTrade = std::bind_front(&CommercePanel::OpenTrade, &f.windows->Get<CommercePanel>());
   f.hud->Actions().inviteTrade = [&client = f.client](int playerId) {
     return AsyncAction([&client, playerId] { return senders::InviteTrade(*client.session, playerId); })();
   };

@@ -29,7 +29,7 @@ void WireViewer(ClientFeatures& f) {
     return viewer.IsOpen() ? INT32_MAX : before();
   };
   // While the viewer is open, the interface is hidden and must not block the pointer.
-  f.view.Orbit().WorldActionBlocks = [before = std::move(f.view.Orbit().WorldActionBlocks), &f](Vec2 point) {
+  f.view.Orbit().worldActionBlocks = [before = std::move(f.view.Orbit().worldActionBlocks), &f](Vec2 point) {
     return f.viewer->IsOpen() ? f.engine.gui.Covers(point) : before(point);
   };
 }

@@ -43,7 +43,7 @@ Ref<DropDown> Choice(ToolkitUI& toolkit, ToolkitUI::Parent parent, BoardChoice c
     if (now < 0) return;
     GameAudioSettings::Click();
     changed(now);
-    toolkit.Invalidate();
+    toolkit.invalidate();
   });
   return field;
 }

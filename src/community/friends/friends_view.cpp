@@ -116,7 +116,7 @@ void FriendsWindow::BuildAddRow(Parent list, AddRow row) {
       {.name = row.name, .classes = "friends-add-field", .maxLength = row.maxLength, .placeholder = row.placeholder});
   const auto submit = [this, add = row.add] {
     Run(add).Detach();
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   };
   slot.toolkit.Button(line, row.button, submit,
                       {.name = row.name + "-submit",

@@ -131,8 +131,8 @@ void JoystickGeoSlide::Observe(double now, const Report& report) {
 }
 
 void JoystickGeoSlide::Verdict(bool open, Plan point, const Request& request, double now) {
-  if (Trace) {
-    Trace(Format(
+  if (trace) {
+    trace(Format(
         Culture::Invariant(),
         "verdict t={0:F2} mode={1} kind={2} open={3} point=({4:F2},{5:F2}) heading=({6:F2},{7:F2}) sentAt={8:F2}", now,
         ModeNames[int(mode)], KindNames[int(request.kind)], open, point.x, point.y, request.heading.x,

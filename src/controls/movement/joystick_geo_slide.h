@@ -42,7 +42,7 @@ class JoystickGeoSlide {
   Mode CurrentMode() const { return mode; }
   int Stops() const { return stops; }
   std::string State() const;
-  std::function<void(const std::string&)> Trace;  // if set, it gets a line for each verdict
+  std::function<void(const std::string&)> trace;  // if set, it gets a line for each verdict
 
  private:
   enum class Kind { Normal, Probe, Relax, Stall };

@@ -145,11 +145,11 @@ void CombatInteraction::Select(int id) {
   turn.next = 0;
   const WorldEntity* actor = World().Find(id);
   if (!actor) return;
-  const bool store = PrivateStoreInteraction && c.LivingPlayer() && actor->HasPrivateStore() && c.actors.Avatar(id);
+  const bool store = privateStoreInteraction && c.LivingPlayer() && actor->HasPrivateStore() && c.actors.Avatar(id);
   if (again && store) return SelectFor(id, Companion::Kind::Store);
   if (again && actor != c.Player() && !actor->isNpc && !actor->HasPrivateStore())
     return SelectFor(id, Companion::Kind::Follow);
-  if (store && !Selecting() && id == TargetId()) return Request([this, id] { return PrivateStoreInteraction(id); });
+  if (store && !Selecting() && id == TargetId()) return Request([this, id] { return privateStoreInteraction(id); });
   SelectCore(id);
 }
 
@@ -207,8 +207,8 @@ void CombatInteraction::InteractWithStore() {
   const WorldEntity* actor = LivingTarget();
   if (!IsStoreActor(actor) || !Idle() || !IsActive(TargetId())) return;
   turn.engaged = {};
-  if (!actor->HasPrivateStore() || !PrivateStoreInteraction) return SendAction(TargetId());
-  Request([this] { return PrivateStoreInteraction(TargetId()); });
+  if (!actor->HasPrivateStore() || !privateStoreInteraction) return SendAction(TargetId());
+  Request([this] { return privateStoreInteraction(TargetId()); });
 }
 
 void CombatInteraction::Clear() {
@@ -243,7 +243,7 @@ void CombatInteraction::Tap(Vec2 point) {
   // The target stays.
   turn.companion.reset();
   turn.engaged = {};
-  if (GroundTap) GroundTap(point);
+  if (groundTap) groundTap(point);
 }
 
 // ---- What the server says
@@ -348,7 +348,7 @@ void CombatInteraction::FollowCompanion() {
   if (!possible || Selecting() || id != TargetId() || !LivingTarget()) return;
   switch (companion.kind) {
     case Follow: return SelectCore(id);
-    case Store: return Request([this, id] { return PrivateStoreInteraction(id); });
+    case Store: return Request([this, id] { return privateStoreInteraction(id); });
     case Talk: return FriendlyNpc() ? SendAction(id) : void();
     case Attack: return this->Attack();
   }

@@ -55,7 +55,7 @@ class CombatInteraction final : public MainTasks {
   bool FriendlyNpc() const;
   bool StoreTarget() const;
   bool Engaged(int id) const;
-  bool AutoFarmRunning() const { return AutoFarmActive && AutoFarmActive(); }
+  bool AutoFarmRunning() const { return autoFarmActive && autoFarmActive(); }
   bool AutoTargetAllowed() const { return AutoTargetNext() && !AutoFarmRunning(); }
   bool IsAttacking(int id) const;
   // Null unless the actor is casting now.
@@ -78,9 +78,9 @@ class CombatInteraction final : public MainTasks {
   void Reset();
 
   // ---- Provided by others. Each is ignored while it is unset.
-  std::function<void(Vec2)> GroundTap;
-  std::function<bool()> AutoFarmActive;
-  std::function<Task<>(int id)> PrivateStoreInteraction;
+  std::function<void(Vec2)> groundTap;
+  std::function<bool()> autoFarmActive;
+  std::function<Task<>(int id)> privateStoreInteraction;
 
   ActorPicking picking;
 

@@ -124,7 +124,7 @@ void GroundAim::ShowGroundAimBar() {
   ToolkitUI::Ignored(bar->Add<ToolkitGlyph>("target"))->AddClass("cw-bar-icon");
   const Ref<Element> copy = ToolkitUI::Ignored(ToolkitUI::Box(bar, "cw-bar-copy"));
   ToolkitUI::Ignored(
-      ToolkitUI::Text(copy, SkillTitle ? SkillTitle(aim->skill) : L::T("Навык по площади"), "cw-bar-title"));
+      ToolkitUI::Text(copy, skillTitle ? skillTitle(aim->skill) : L::T("Навык по площади"), "cw-bar-title"));
   hint = ToolkitUI::Ignored(ToolkitUI::Text(copy, {}, "cw-bar-hint"));
   ToolkitUI::HudButton(bar, L::T("Отмена"), [this] { EndGroundAim(); },
                        {.name = "ground-aim-cancel", .classes = "cw-bar-button"});

@@ -31,7 +31,7 @@ class GroundAim final : public MainTasks {
   std::optional<Vec3> Point() const { return aim ? std::optional(aim->point) : std::nullopt; }
 
   // While unset, the bar has a general title.
-  std::function<std::string(const KnownSkill&)> SkillTitle;
+  std::function<std::string(const KnownSkill&)> skillTitle;
   // While unset, the panel stays open, and hides the bar.
   std::function<void()> closeSkillsPanel;
 

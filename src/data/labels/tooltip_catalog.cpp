@@ -163,8 +163,10 @@ std::string MobileTooltipCatalog::SetSection(const ArmorSet& set) {
   for (std::size_t slot = 0; slot < set.pieces.size(); ++slot) {
     const std::vector<int>& items = set.pieces[slot];
     if (items.empty()) continue;
-    const auto worn = Worn ? std::ranges::find_if(items, Worn) : items.end();
-    const PieceState state = !Worn ? PieceState::Neutral : worn == items.end() ? PieceState::Missing : PieceState::Worn;
+    const auto worn = isWorn ? std::ranges::find_if(items, isWorn) : items.end();
+    const PieceState state = !isWorn               ? PieceState::Neutral
+                             : worn == items.end() ? PieceState::Missing
+                                                   : PieceState::Worn;
     text += PieceLine(worn == items.end() ? items[0] : *worn, state,
                       Concat(L::T(SetSlotNames[slot]), " — ", ItemNames(items)));
     ++pieceCount;

@@ -18,7 +18,7 @@ struct KnownSkill;
 class MobileTooltipCatalog {
  public:
   // Returns whether the character wears the item. When empty, the pieces of a set are neither worn nor missing.
-  std::function<bool(int itemId)> Worn;
+  std::function<bool(int itemId)> isWorn;
 
   TooltipText Item(const InventoryItem& item);
   // For an item that nobody owns yet.

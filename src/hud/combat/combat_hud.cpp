@@ -24,7 +24,7 @@ CombatHud::CombatHud(HudFeatures& hud, Movement& movement)
   c.hud.placeRingProfiles = [this] {
     if (Stands()) block->Ring().PlaceRingProfiles();
   };
-  c.camera.CameraPassThrough = [this](Vec2 pixels) {
+  c.camera.cameraPassThrough = [this](Vec2 pixels) {
     if (c.hud.Editing() || c.document.tooltips->Count() > 0 || c.document.modal->Count() > 0) return false;
     const Ref<Element> picked = c.document.panel->Pick(c.document.panel->FromScreen(pixels));
     return (Stands() && block->Nearby().PassesThrough(picked)) || (passesThrough && passesThrough(picked));
@@ -32,7 +32,7 @@ CombatHud::CombatHud(HudFeatures& hud, Movement& movement)
 }
 
 CombatHud::~CombatHud() {
-  c.camera.CameraPassThrough = nullptr;
+  c.camera.cameraPassThrough = nullptr;
   c.hud.arrangeNearbyTargets = c.hud.placeRingProfiles = nullptr;
   c.hud.attackScale = nullptr;
 }

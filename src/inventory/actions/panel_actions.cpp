@@ -60,9 +60,9 @@ Task<> PanelActions::UsePanelAction(int id) {
 
 Task<bool> PanelActions::RequestPanelAction(int id) {
   if (!slot.Online() || !slot.Bag().IsBasicActionAvailable(id)) co_return true;
-  if (!ActionRequested)
+  if (!actionRequested)
     co_return co_await senders::UseAction(*slot.windows.client.session, id, /*control=*/false, /*shift=*/false);
-  co_await ActionRequested(id);
+  co_await actionRequested(id);
   co_return true;
 }
 

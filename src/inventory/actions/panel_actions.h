@@ -24,10 +24,10 @@ class PanelActions final : public MainTasks {
 
   // True if the server lists the action and the client supports it.
   bool Usable(int id) const {
-    return slot.Bag().IsBasicActionAvailable(id) && (!ActionSupported || ActionSupported(id));
+    return slot.Bag().IsBasicActionAvailable(id) && (!actionSupported || actionSupported(id));
   }
-  bool ServitorPresent() const { return HasServitor && HasServitor(); }
-  bool SummonOffers(int id) const { return !ServitorActionAllowed || ServitorActionAllowed(id); }
+  bool ServitorPresent() const { return hasServitor && hasServitor(); }
+  bool SummonOffers(int id) const { return !servitorActionAllowed || servitorActionAllowed(id); }
   // Returns the server's list without the actions that the current servitor, or the lack of one, rules out.
   std::vector<int> Offered() const;
   // Adds everything that Offered depends on.
@@ -43,10 +43,10 @@ class PanelActions final : public MainTasks {
 
   // Performs an action by the rules of the HUD. Throws InvalidOperationError with a text for the player if it is
   // refused. While unset, the plain request is sent.
-  std::function<Task<>(int id)> ActionRequested;
+  std::function<Task<>(int id)> actionRequested;
   // While these are unset, every action is supported and allowed, and there is no servitor.
-  std::function<bool(int id)> ActionSupported, ServitorActionAllowed;
-  std::function<bool()> HasServitor;
+  std::function<bool(int id)> actionSupported, servitorActionAllowed;
+  std::function<bool()> hasServitor;
 
  private:
   PanelSlot& slot;

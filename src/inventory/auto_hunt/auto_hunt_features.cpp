@@ -12,9 +12,9 @@ AutoHuntFeatures::AutoHuntFeatures(InventorySkillsPanel& panel, UiState& ui, Fil
       combat(std::move(fight)),
       rules(slot.client, std::move(dataFolder)),
       autoUse(panel.slot, *combat) {
-  panel.supplies.SaveHpPercent = std::bind_front(&AutoHunt::SaveSupplyHpPercent, &hunt);
-  panel.supplies.SupplyAllowed = [this] { return CanRequestAutomation(slot.client); };
-  panel.shortcuts.ConfigureAutoSkill = [this](std::int32_t skill) {
+  panel.supplies.saveHpPercent = std::bind_front(&AutoHunt::SaveSupplyHpPercent, &hunt);
+  panel.supplies.supplyAllowed = [this] { return CanRequestAutomation(slot.client); };
+  panel.shortcuts.configureAutoSkill = [this](std::int32_t skill) {
     rulesWindow.OpenAutoRules(skill, AutoHuntRulesWindow::Conditions);
   };
 }

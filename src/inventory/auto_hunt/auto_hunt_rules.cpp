@@ -183,7 +183,7 @@ GameSession& AutoHuntRules::Session() const {
 
 Task<> AutoHuntRules::SendAutoRuleCommand(std::string command) {
   co_await Delay(lastSend + AutoRuleSendGap - client.clock.Now(), {}, client.clock);
-  if (ExpectSilentAutoFarmReply) ExpectSilentAutoFarmReply();
+  if (expectSilentAutoFarmReply) expectSilentAutoFarmReply();
   lastSend = client.clock.Now();
   RequireSent(co_await senders::AutoFarmCommand(Session(), Concat("autofarm cfg ", known.classId, ' ', command)));
 }

@@ -77,7 +77,7 @@ class AutoHuntRules final : public MainTasks {
   Editor editor;
   std::string notice;
   // Called before each command, so that its answer opens no window. May be empty.
-  std::function<void()> ExpectSilentAutoFarmReply;
+  std::function<void()> expectSilentAutoFarmReply;
 
  private:
   struct Job {

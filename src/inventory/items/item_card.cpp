@@ -150,14 +150,14 @@ void BuildItemAutoPeelAction(ToolkitUI::Parent footer, const SharedSubject& subj
   constexpr int AutoPeelMinimumStack = 2;
   PanelSlot& slot = subject->slot;
   const InventoryItem& item = subject->opening;
-  if (!slot.OpenItemAutoPeel || item.count < AutoPeelMinimumStack || item.equipped ||
+  if (!slot.openItemAutoPeel || item.count < AutoPeelMinimumStack || item.equipped ||
       !slot.windows.items.tooltips.HasContents(item.itemId))
     return;
   const auto press = [&slot, subject, id = item.objectId] {
     if (!subject->Online()) return;
     slot.Close();
     slot.windows.toolkit.HideTooltip();
-    slot.OpenItemAutoPeel(id);
+    slot.openItemAutoPeel(id);
   };
   const Ref<ui::Button> button =
       CardButton(ToolkitUI::Box(footer, "row item-detail-buttons"), L::T("Открыть все"), press,
@@ -267,7 +267,7 @@ void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t obje
   const InventoryItem* item = slot.Bag().FindItem(objectId);
   if (!item) return;
   MobileTooltipCatalog& tooltips = slot.windows.items.tooltips;
-  tooltips.Worn = [&bag = slot.Bag()](int itemId) {
+  tooltips.isWorn = [&bag = slot.Bag()](int itemId) {
     for (const auto& [id, owned] : *bag.Items()) {
       if (owned->equipped && owned->itemId == itemId) return true;
     }

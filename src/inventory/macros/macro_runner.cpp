@@ -69,7 +69,7 @@ std::vector<MacroStep> MacroRunner::Compile(const GameMacro& macro) const {
                             {.skillName = skillName,
                              .targetByName = [this](std::string_view name) { return ResolveMacroTarget(name); },
                              .selectedTarget = slot.Client().stores.TargetId(),
-                             .actionSupported = actions.ActionSupported});
+                             .actionSupported = actions.actionSupported});
 }
 
 std::int32_t MacroRunner::ResolveMacroTarget(std::string_view name) const {

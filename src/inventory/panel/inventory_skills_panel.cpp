@@ -51,7 +51,7 @@ bool PanelSlot::CanAct() const { return Online() && !commandPending && Player() 
 
 void PanelSlot::CloseForHudEditor() {
   Close();
-  if (OpenHudEditor) OpenHudEditor();
+  if (openHudEditor) openHudEditor();
 }
 
 void PanelSlot::SendUse(std::int32_t objectId) {
@@ -103,8 +103,8 @@ void InventorySkillsPanel::BuildToolbar(ToolkitUI::Parent toolbar) {
   page("gear", L::T("Система"), PanelTab::Settings);
   add("party", L::T("Группа"), slot.windows.Has(GameWindowKind::Party),
       [this] { slot.windows.Open(GameWindowKind::Party); });
-  add("trade", L::T("Обмен"), bool(slot.OpenPlayerTrade), [this] {
-    slot.windows.toolkit.Run(slot.OpenPlayerTrade, /*invalidate=*/true).Detach();
+  add("trade", L::T("Обмен"), bool(slot.openPlayerTrade), [this] {
+    slot.windows.toolkit.Run(slot.openPlayerTrade, /*invalidate=*/true).Detach();
   })->tooltip = L::T("Обмен с игроком");
 }
 

@@ -57,7 +57,7 @@ void MenuPage::Build(const ToolkitWindow& window) {
   grid = Section(list, L::T("Интерфейс"));
   toolkit.Button(
       grid, L::T("Расположение интерфейса"), [this] { slot.CloseForHudEditor(); },
-      Entry("hud-editor", bool(slot.OpenHudEditor)));
+      Entry("hud-editor", bool(slot.openHudEditor)));
   toolkit.Button(grid, L::T("Боевые кнопки"), [this] { ring.OpenCombatRing(1); }, Entry("ring-buttons", true));
 
   grid = Section(list, L::T("Услуги"));
@@ -83,9 +83,9 @@ void MenuPage::AddWindow(ToolkitUI::Parent grid, std::string_view label, GameWin
 void MenuPage::AddTrade(ToolkitUI::Parent grid) {
   const auto trade = [this] {
     slot.Close();
-    return slot.OpenPlayerTrade();
+    return slot.openPlayerTrade();
   };
-  toolkit.Request(grid, L::T("Обмен с игроком"), trade, Entry("trade", bool(slot.OpenPlayerTrade)));
+  toolkit.Request(grid, L::T("Обмен с игроком"), trade, Entry("trade", bool(slot.openPlayerTrade)));
 }
 
 }  // namespace orvessa

@@ -63,7 +63,7 @@ class PanelSlot {
   int ItemRemaining(const InventoryItem& item) const { return reuse.ItemReuseLeft(item).WholeSeconds(); }
   // Returns the icon for the learnt level of the skill.
   IconKey SkillIcon(std::int32_t skillId) const;
-  bool Forced() const { return ForceAttack && ForceAttack(); }
+  bool Forced() const { return forceAttack && forceAttack(); }
 
   WindowSlot& windows;
   const UiState& ui;
@@ -73,10 +73,10 @@ class PanelSlot {
   // Lets the player choose the cell of the shortcut bar for this object. May be empty.
   std::function<void(ShortcutKind, std::int32_t id)> placeOnBar;
   // While one of these is empty, the controls that need it are absent or disabled.
-  std::function<bool()> ForceAttack;
-  std::function<void()> OpenHudEditor;
-  std::function<Task<>()> OpenPlayerTrade;
-  std::function<void(std::int32_t objectId)> OpenItemAutoPeel;
+  std::function<bool()> forceAttack;
+  std::function<void()> openHudEditor;
+  std::function<Task<>()> openPlayerTrade;
+  std::function<void(std::int32_t objectId)> openItemAutoPeel;
 
  private:
   InventorySkillsPanel& host;

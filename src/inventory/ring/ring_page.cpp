@@ -47,7 +47,7 @@ void RingPage::Build(const ToolkitWindow& window) {
   const CombatRingLayout* layout = ring.Ring();
   if (!layout)
     return void(ToolkitUI::Text(window.body, L::T("Войдите в мир персонажем, чтобы настроить его кнопки."), "dim"));
-  if (slot.OpenHudEditor) {
+  if (slot.openHudEditor) {
     window.PutBeforeCross(toolkit.Button(
         window.header, L::T("Расставить"), [this] { slot.CloseForHudEditor(); },
         {.name = "combat-ring-layout", .classes = "combat-ring-layout", .hint = L::T("Расположение интерфейса")}));

@@ -39,8 +39,8 @@ void Shortcuts::UseSkill(std::int32_t skillId) {
   const KnownSkill* skill = slot.Bag().FindSkill(skillId);
   if (!skill || !skill->IsUsable() || slot.reuse.SkillReuseLeft(*skill).Running() || gate.CastBusy(skillId, slot.Now()))
     return;
-  if (GroundSkillAim && GroundSkillCatalog::Contains(skillId) && GroundSkillAim(*skill)) return;
-  if (RecipeBookSkill && RecipeBookSkill(skillId)) return;
+  if (groundSkillAim && GroundSkillCatalog::Contains(skillId) && groundSkillAim(*skill)) return;
+  if (recipeBookSkill && recipeBookSkill(skillId)) return;
   const auto cast = [&gate, skillId, now = slot.Now(), forced = slot.Forced()](GameSession& session) {
     gate.CastRequested(skillId, now);
     return senders::CastSkill(session, skillId, forced);

@@ -44,9 +44,9 @@ class Shortcuts {
   int page = 0;  // page of the lowest row
 
   // Callbacks; each may be empty.
-  std::function<bool(const KnownSkill&)> GroundSkillAim;  // returns true if it has taken over the cast
-  std::function<bool(std::int32_t skillId)> RecipeBookSkill;
-  std::function<void(std::int32_t skillId)> ConfigureAutoSkill;
+  std::function<bool(const KnownSkill&)> groundSkillAim;  // returns true if it has taken over the cast
+  std::function<bool(std::int32_t skillId)> recipeBookSkill;
+  std::function<void(std::int32_t skillId)> configureAutoSkill;
   std::function<void(int index)> chooseFor;  // called for a tap on an empty cell
 
  private:

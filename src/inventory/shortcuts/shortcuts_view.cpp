@@ -216,7 +216,7 @@ void Shortcuts::BuildCardFooter(ToolkitUI::Parent footer, const KnownShortcut& s
   if (!now) return;
   AddInventorySheet(footer);
   if (now->kind == ShortcutKind::Skill || now->kind == ShortcutKind::Action) {
-    BuildShortcutDetailFooter(slot, footer, *now, ConfigureAutoSkill);
+    BuildShortcutDetailFooter(slot, footer, *now, configureAutoSkill);
   } else if (const InventoryItem* item = now->kind == ShortcutKind::Item ? slot.Bag().FindItem(now->id) : nullptr) {
     BuildItemDetailFooter(slot, footer, *item);
     supplies.BuildItemShortcutAutoFooter(footer, now->index);

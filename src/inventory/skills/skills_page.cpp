@@ -87,10 +87,10 @@ void SkillsPage::BuildSkillTipActions(ToolkitUI::Parent footer, const KnownSkill
     toolkit.Button(row, L::T("На панель"), [this, id = skill.id] { slot.placeOnBar(ShortcutKind::Skill, id); },
                    {.name = "skill-assign", .kind = ButtonKind::Bright, .enabled = slot.Online() && !skill.disabled});
   }
-  if (skill.enchantable && OpenSkillEnchantment) {
+  if (skill.enchantable && openSkillEnchantment) {
     const auto enchant = [this, skill] {
       toolkit.HideTooltip();
-      return OpenSkillEnchantment(skill);
+      return openSkillEnchantment(skill);
     };
     toolkit.Request(row, L::T("Улучшить"), enchant, {.name = "skill-enchant", .enabled = slot.Online()});
   }

@@ -16,7 +16,7 @@ class SkillsPage final : public PanelPage {
   using PanelPage::PanelPage;
 
   // While this is empty, no skill has a button for enchanting.
-  std::function<Task<>(const KnownSkill&)> OpenSkillEnchantment;
+  std::function<Task<>(const KnownSkill&)> openSkillEnchantment;
 
  private:
   void Open() override { grid.ResetScroll(); }

@@ -114,7 +114,7 @@ bool AutoSupplies::TickPotion(SupplyMode mode) {
 bool AutoSupplies::SupplyOnline() const {
   const WorldEntity* player = slot.Player();
   return slot.Online() && !slot.Client().applicationPaused && player && player->objectId == supplyPlayer &&
-         !player->dead && player->hp > 0 && (!SupplyAllowed || SupplyAllowed());
+         !player->dead && player->hp > 0 && (!supplyAllowed || supplyAllowed());
 }
 
 // ---- What is used
@@ -246,7 +246,7 @@ void AutoSupplies::ToggleSupply(SupplyMode mode, bool enabled) {
 void AutoSupplies::SaveThreshold(SupplyMode mode, int percent) {
   if (mode != Hp)
     return RequestResource(mode, {resources[int(mode)].itemId, ClampPercent(percent), resources[int(mode)].enabled});
-  if (SaveHpPercent) SupplyRequest([=, this] { return SaveHpPercent(ClampPercent(percent)); }).Detach();
+  if (saveHpPercent) SupplyRequest([=, this] { return saveHpPercent(ClampPercent(percent)); }).Detach();
 }
 
 void AutoSupplies::Choose(SupplyMode mode, std::int32_t objectId) {
@@ -301,8 +301,8 @@ void AutoSupplies::SaveResourcePreferences() const {
 
 // With a threshold of 0 the server would never use a potion, so the default is set first.
 Task<bool> AutoSupplies::ToggleHp(bool enabled) {
-  if (enabled && ServerHpPercent() == 0 && SaveHpPercent) {
-    if (!co_await SaveHpPercent(DefaultHpPercent)) co_return false;
+  if (enabled && ServerHpPercent() == 0 && saveHpPercent) {
+    if (!co_await saveHpPercent(DefaultHpPercent)) co_return false;
     if (!SupplyOnline()) co_return true;
   }
   co_return co_await senders::SetShortcutAutoUse(Session(), SupplyRequests::HpSlot, enabled);

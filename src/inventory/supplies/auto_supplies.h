@@ -63,9 +63,9 @@ class AutoSupplies final : public MainTasks {
   SupplyMode supplyMode = SupplyMode::Hp;  // mode that the page shows
   std::string notice;
   // Stores the threshold for HP on the server. While unset, it cannot be changed.
-  std::function<Task<bool>(int percent)> SaveHpPercent;
+  std::function<Task<bool>(int percent)> saveHpPercent;
   // Whether supplies may be used. While unset, they may whenever the character is alive in the world.
-  std::function<bool()> SupplyAllowed;
+  std::function<bool()> supplyAllowed;
 
  private:
   struct Resource {

@@ -181,11 +181,11 @@ void PetWindow::BuildCommands(Parent scroll, Shown shown) {
   foot->ToggleClass("pet-window-asking", returnConfirmation);
   ToolkitUI::Text(foot, ActionButton ? L::T("Удерживай значок и перетащи на панель быстрых кнопок") : "",
                   "grow dim pet-window-hint");
-  if (!BeastShotsAuto) return;
-  const bool automatic = BeastShotsAuto();
+  if (!beastShotsAuto) return;
+  const bool automatic = beastShotsAuto();
   const Ref<ui::Button> shots =
       slot.toolkit.Button(foot, automatic ? L::T("Заряды: авто") : L::T("Заряды: выкл"),
-                          [this, automatic] { SetBeastShotsAuto(!automatic); },
+                          [this, automatic] { setBeastShotsAuto(!automatic); },
                           {.name = "pet-shots",
                            .classes = "pet-shots-toggle",
                            .hint = L::T("Заряды зверя включаются сами, пока питомец призван")});
@@ -252,7 +252,7 @@ void PetWindow::BuildInventory(Parent scroll, Shown shown) {
     cell->On<Click>([this, id = item.objectId] {
       selection = id;
       amount = "1";
-      slot.toolkit.Invalidate();
+      slot.toolkit.invalidate();
     });
   }
   Pager(slot.toolkit, scroll, paging, int(items.size()));

@@ -68,14 +68,14 @@ void PetWindow::Key(ViewKey& key) const {
   if (!HasPet()) return;
   const PetInfo& info = *Pet().Info();
   key.Add(info.dead, info.mountable, info.name, Pet().InventoryKnown(), Pet().Items(), Bag().BasicActions(), source,
-          paging.page, selection, returnConfirmation, BeastShotsAuto && BeastShotsAuto());
+          paging.page, selection, returnConfirmation, beastShotsAuto && beastShotsAuto());
   if (source == Source::Bag) key.Add(Bag().Items(), Bag().EquipmentOwner());
 }
 
 std::string PetWindow::PetTitle() const {
   if (!HasPet()) return L::T("Питомец и слуга");
   const PetInfo& info = *Pet().Info();
-  std::string title = SummonName ? SummonName() : "";
+  std::string title = summonName ? summonName() : "";
   if (title.empty()) title = info.IsPet() ? L::T("Питомец") : L::T("Слуга");
   return Concat(title, L::T(" · ур. "), info.level);
 }

@@ -14,10 +14,10 @@ class PetWindow final : public GameWindow {
   // Functions that the HUD provides. The window works without those that are not set.
   std::function<Ref<Element>(ToolkitUI::Parent, int actionId, AsyncAction tap, std::string_view classes, bool enabled)>
       ActionButton;
-  std::function<bool()> BeastShotsAuto;
-  std::function<void(bool)> SetBeastShotsAuto;
-  std::function<bool()> ForceAttack;
-  std::function<std::string()> SummonName;
+  std::function<bool()> beastShotsAuto;
+  std::function<void(bool)> setBeastShotsAuto;
+  std::function<bool()> forceAttack;
+  std::function<std::string()> summonName;
 
   std::string PetTitle() const;
 
@@ -51,7 +51,7 @@ class PetWindow final : public GameWindow {
   bool HasPet() const { return Pet().Active() && Pet().OwnerId() == Stores().world.PlayerId(); }
   bool PlayerIsAlive() const { return Stores().world.Player() && !Stores().world.Player()->dead; }
   bool PetCanAct() const;
-  bool ForceHeld() const { return ForceAttack && ForceAttack(); }
+  bool ForceHeld() const { return forceAttack && forceAttack(); }
   const ItemMap& Things() const { return source == Source::Pet ? *Pet().Items() : *Bag().Items(); }
   std::int64_t PetQuantity() const;
 

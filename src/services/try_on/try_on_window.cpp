@@ -22,10 +22,10 @@ bool MerchantPreviewWindow::Apply(const WorldPacket& packet) {
 void MerchantPreviewWindow::Observe() {
   store.Observe(Now());
   const bool shown = slot.Window() == GameWindowKind::MerchantPreview && store.IsOpen() && store.LastResult() &&
-                     Stores().world.Player() && MerchantPreviewFactory &&
-                     (!MerchantPreviewMayRender || MerchantPreviewMayRender());
+                     Stores().world.Player() && merchantPreviewFactory &&
+                     (!merchantPreviewMayRender || merchantPreviewMayRender());
   if (!shown) return SuspendMerchantPreviewRenderer();
-  if (!portrait) portrait = MerchantPreviewFactory();
+  if (!portrait) portrait = merchantPreviewFactory();
   if (!portrait) return;
   EquipmentAppearance::Ids worn{};
   std::ranges::copy(store.LastResult()->slots, worn.begin());

@@ -19,8 +19,8 @@ class MerchantPreviewWindow final : public GameWindow {
   MerchantPreviewStore store;
 
   // Without a factory, the result is shown only as a list.
-  std::function<std::unique_ptr<MerchantPortrait>()> MerchantPreviewFactory;
-  std::function<bool()> MerchantPreviewMayRender;
+  std::function<std::unique_ptr<MerchantPortrait>()> merchantPreviewFactory;
+  std::function<bool()> merchantPreviewMayRender;
   void SuspendMerchantPreviewRenderer() {
     if (portrait) portrait->Hide();
   }

@@ -161,7 +161,7 @@ void PrimeShopWindow::BuildProduct(Parent list, const PrimeShopProduct& product)
     if (Buying() || click.target->Closest<ui::Button>() || click.target->Closest(".commerce-icon")) return;
     GameAudioSettings::Click();
     ToggleBasket(id);
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   });
 }
 

@@ -38,7 +38,7 @@ void ShopView::GoodsTapped(const Ref<Element>& anchor, const PricedItem& row) {
   if (second) {
     slot.toolkit.HideTooltip();
     panel.ToggleGoods(row);
-    return slot.toolkit.Invalidate();
+    return slot.toolkit.invalidate();
   }
   tapped = key;
   tappedAt = now;

@@ -162,7 +162,7 @@ void TradeView::AddCell(Parent line, std::string_view role, const InventoryItem&
   if (locked) ToolkitUI::Ignored(ToolkitUI::Text(cell, "✓", "badge commerce-goods-picked"));
   cell->On<Click>([this, item] {
     Picked(item);
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   });
 }
 
@@ -178,7 +178,7 @@ void TradeView::Picked(const InventoryItem& item) {
 
 void TradeView::DismissPicker() {
   picked = 0;
-  slot.toolkit.Invalidate();
+  slot.toolkit.invalidate();
 }
 
 void TradeView::BuildPicker(Parent body, const InventoryItem& item) {

@@ -114,7 +114,7 @@ GlobalMenuBar::GlobalMenuBar(State& state) : state(state), dropdown(AddInner()) 
   scroll = list;
   drag = std::make_unique<MenuDrag>(dropdown, list, sections, [this] {
     SaveMenuOrder(sections);
-    if (Changed) Changed();
+    if (changed) changed();
   });
   BuildToggle();
   ShowOpen();

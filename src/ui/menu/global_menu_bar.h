@@ -54,7 +54,7 @@ class GlobalMenuBar final : public Element {
   bool Owns(const Ref<Element>& element) const { return Contains(element); }
 
   // Called after the player has reordered the entries. May be empty.
-  std::function<void()> Changed;
+  std::function<void()> changed;
 
  private:
   void BuildToggle();

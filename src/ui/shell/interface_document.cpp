@@ -68,7 +68,7 @@ void InterfaceDocument::BindItemIcons() {
   constexpr int MostIcons = 128;
   constexpr double RefreshSeconds = 0.1;
   const std::shared_ptr<ToolkitViewport> viewport = icons.CreateToolkitViewport(MostIcons);
-  toolkit.ItemIcon = [viewport](Ref<ui::Image> image, int itemId) { viewport->Bind(image, IconKey::Item(itemId)); };
+  toolkit.itemIcon = [viewport](Ref<ui::Image> image, int itemId) { viewport->Bind(image, IconKey::Item(itemId)); };
   root->Every(RefreshSeconds, [viewport] { viewport->Refresh(); });
 }
 

@@ -21,7 +21,7 @@ void CloseOnBack(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI::Press
   layer->On<Back>([&toolkit, close = std::move(close)](Back& event) {
     event.Stop();
     close();
-    toolkit.Invalidate();
+    toolkit.invalidate();
   });
 }
 

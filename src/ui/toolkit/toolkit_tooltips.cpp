@@ -318,7 +318,7 @@ void ToolkitUI::SetPiece(Parent parent, std::string_view value) const {
   row->ToggleClass("missing", missing);
   const Ref<ui::Image> icon = Ignored(row->Add<ui::Image>());
   icon->AddClass("tooltip-set-icon");
-  if (ItemIcon) ItemIcon(icon, *itemId);
+  if (itemIcon) itemIcon(icon, *itemId);
   if (missing) icon->SetTint(MissingPieceTint);
 
   const std::optional<std::string_view> name = record.Until("\t");

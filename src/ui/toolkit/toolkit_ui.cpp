@@ -73,7 +73,7 @@ Task<> AsyncAction::RequireSent(Task<bool> sending) {
 }
 
 ToolkitUI::ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate)
-    : Invalidate(std::move(invalidate)), tooltipLayer(tooltipLayer) {}
+    : invalidate(std::move(invalidate)), tooltipLayer(tooltipLayer) {}
 
 Ref<Element> ToolkitUI::Box(Parent parent, std::string_view classes) {
   const Ref<Element> box = parent->Add();
@@ -115,7 +115,7 @@ Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press
 }
 
 Ref<ui::Button> ToolkitUI::Button(Parent parent, std::string_view text, Press action, const ButtonOptions& options) {
-  Press thenRebuild = [action = std::move(action), invalidate = Invalidate] {
+  Press thenRebuild = [action = std::move(action), invalidate = invalidate] {
     action();
     invalidate();
   };
@@ -140,7 +140,7 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
   } catch (const std::exception& error) {
     ShowTooltip(L::T("Не удалось выполнить действие"), FailureText(error), tooltipLayer);
   }
-  if (invalidate) Invalidate();
+  if (invalidate) this->invalidate();
 }
 
 Ref<TextField> ToolkitUI::Field(Parent parent, std::string_view label, std::string value, TextChange changed,
@@ -167,7 +167,7 @@ Ref<TabBar> ToolkitUI::Tabs(Parent parent, std::vector<std::string> titles, int 
     if (now < 0) return;
     HideTooltip();
     changed(now);
-    Invalidate();
+    invalidate();
   });
   return tabs;
 }

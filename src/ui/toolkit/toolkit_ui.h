@@ -98,9 +98,9 @@ class ToolkitUI final : public MainTasks {
   ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate);
   ~ToolkitUI() { StopTasks(); }
 
-  const std::function<void()> Invalidate;
+  const std::function<void()> invalidate;
   // Puts the icon of an item into an image. May be empty.
-  std::function<void(Ref<ui::Image>, int itemId)> ItemIcon;
+  std::function<void(Ref<ui::Image>, int itemId)> itemIcon;
 
   // ---- Boxes and texts
   static Ref<Element> Box(Parent parent, std::string_view classes = {});

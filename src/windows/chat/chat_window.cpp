@@ -60,7 +60,7 @@ void ChatWindow::Build(const ToolkitWindow& window) {
   const auto whisper = [this](std::string name) {
     recipient = std::move(name);
     channel = ChatChannel::Whisper;
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   };
   window.body->Add<ChatLog>(slot, viewports[filter], ChatLogOptions{.type = filter, .chooseName = whisper})
       ->AddClass("chat-history");

@@ -105,7 +105,7 @@ void ServerFormWindow::SendCommand(std::string_view command, std::string_view va
     slot.Close();
   } else {
     deadline = Now() + TavrinReplySeconds;
-    slot.toolkit.Invalidate();
+    slot.toolkit.invalidate();
   }
   RunTavrin(std::move(*text)).Detach();
 }

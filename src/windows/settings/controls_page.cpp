@@ -57,7 +57,7 @@ void AddTurningRows(SettingsContext& context, ToolkitUI::Parent page) {
                  Controls::showCameraStick);
     return;
   }
-  const auto DegreesPerCentimetre = [degrees = context.camera.FastDegreesPerCentimetre](float sensitivity) {
+  const auto DegreesPerCentimetre = [degrees = context.camera.fastDegreesPerCentimetre](float sensitivity) {
     return Concat(TruncateTo<int>(RoundEven(degrees(sensitivity))), L::T("° на 1 см"));
   };
   SettingsNote(page, L::T("Камера поворачивается вслед за пальцем и останавливается вместе с ним. Начать можно в любом "
@@ -74,8 +74,8 @@ void AddCameraRows(SettingsContext& context, ToolkitUI::Parent page) {
   StoredSlider(page, L::T("Скорость выравнивания камеры"), "settings-camera-follow-speed", Controls::cameraFollowSpeed);
   StoredToggle(page, L::T("Скрывать листву перед камерой"), "settings-hide-canopies", Controls::hideCanopies);
   SettingsSlider(
-      page, {L::T("Приближение"), "settings-camera-zoom", 0, 1, context.camera.Zoom, Percent, context.camera.SetZoom});
-  SettingsAction(context.toolkit, page, L::T("Сбросить положение камеры"), context.camera.ResetCamera,
+      page, {L::T("Приближение"), "settings-camera-zoom", 0, 1, context.camera.zoom, Percent, context.camera.setZoom});
+  SettingsAction(context.toolkit, page, L::T("Сбросить положение камеры"), context.camera.resetCamera,
                  {.name = "settings-camera-reset"});
 }
 
@@ -92,8 +92,8 @@ void BuildControlSettings(SettingsContext& context, ToolkitUI::Parent page) {
 
   SettingsHeading(page, L::T("Боевые кнопки"));
   SettingsNote(page, L::T("Размер и состав кнопок атаки и навыков у большой кнопки."));
-  SettingsAction(context.toolkit, page, L::T("Настроить боевые кнопки"), context.OpenCombatRing,
-                 {.name = "settings-combat-ring", .enabled = bool(context.OpenCombatRing)});
+  SettingsAction(context.toolkit, page, L::T("Настроить боевые кнопки"), context.openCombatRing,
+                 {.name = "settings-combat-ring", .enabled = bool(context.openCombatRing)});
 }
 
 }  // namespace orvessa::settings_rows

@@ -72,8 +72,8 @@ void BuildInterfaceSettings(SettingsContext& context, ToolkitUI::Parent page) {
       page,
       L::T(
           "Перетащите персонажа, чат, группу, карту и кнопки туда, где удобно. Расположение сохраняется на телефоне."));
-  SettingsAction(context.toolkit, page, L::T("Настроить расположение"), context.OpenHudEditor,
-                 {.name = "settings-hud-layout", .enabled = bool(context.OpenHudEditor)});
+  SettingsAction(context.toolkit, page, L::T("Настроить расположение"), context.openHudEditor,
+                 {.name = "settings-hud-layout", .enabled = bool(context.openHudEditor)});
 }
 
 }  // namespace orvessa::settings_rows

@@ -31,10 +31,10 @@ class IPerformanceReporting {
 };
 
 struct CameraSettingsHooks {
-  std::function<float()> Zoom;  // from 0 to 1
-  std::function<void(float)> SetZoom;
-  std::function<void()> ResetCamera;
-  std::function<float(float sensitivity)> FastDegreesPerCentimetre;
+  std::function<float()> zoom;  // from 0 to 1
+  std::function<void(float)> setZoom;
+  std::function<void()> resetCamera;
+  std::function<float(float sensitivity)> fastDegreesPerCentimetre;
 };
 
 // State of the voice chat for the settings. The default values apply until the server has granted it.
@@ -46,11 +46,11 @@ struct VoiceSettingsView {
 
 // Callbacks; each may be empty.
 struct VoiceSettingsHooks {
-  std::function<std::string()> VoiceStatus;
-  std::function<VoiceSettingsView()> View;
-  std::function<void(std::string_view action)> ChangeVoice;
-  std::function<void()> VoicePreferencesChanged, EnableVoiceMicrophone;
-  std::function<bool()> VoiceMicrophoneMissing;
+  std::function<std::string()> voiceStatus;
+  std::function<VoiceSettingsView()> view;
+  std::function<void(std::string_view action)> changeVoice;
+  std::function<void()> voicePreferencesChanged, enableVoiceMicrophone;
+  std::function<bool()> voiceMicrophoneMissing;
 };
 
 struct GameContentView {
@@ -59,9 +59,9 @@ struct GameContentView {
 };
 
 struct ContentSettingsHooks {
-  std::function<std::optional<GameContentView>()> View;  // nullopt where the game is not delivered
-  std::function<int()> Revision;
-  std::function<void()> Check, Cancel, ScheduleFullVerification, ScheduleUpdate;
+  std::function<std::optional<GameContentView>()> view;  // nullopt where the game is not delivered
+  std::function<int()> revision;
+  std::function<void()> check, cancel, scheduleFullVerification, scheduleUpdate;
 };
 
 // What the pages control in addition to the stores, and what they remember between builds.
@@ -72,7 +72,7 @@ struct SettingsContext {
   CameraSettingsHooks camera{};
   VoiceSettingsHooks voice{};
   ContentSettingsHooks content{};
-  std::function<void()> OpenCombatRing{}, OpenHudEditor{};
+  std::function<void()> openCombatRing{}, openHudEditor{};
   IPerformanceReporting* PerformanceReport = nullptr;
 
   bool clickMarkerExpanded = false;

@@ -39,9 +39,9 @@ std::string SettingsPages::SettingsTitle(SettingsSection section) { return L::T(
 void SettingsPages::Key(ViewKey& key) const {
   const SettingsSection shown = TabOf(section).section;
   key.Add(shown);
-  if (shown == Game && context.content.Revision) key.Add(context.content.Revision());
-  if (shown == Voice && context.voice.View) {
-    const VoiceSettingsView server = context.voice.View();
+  if (shown == Game && context.content.revision) key.Add(context.content.revision());
+  if (shown == Voice && context.voice.view) {
+    const VoiceSettingsView server = context.voice.view();
     key.Add(VoiceChatPreferences::enabled(), server.ready, server.transmit, server.listen, server.radius,
             server.volume);
   }

@@ -26,18 +26,18 @@ Ref<Element> StepperRow(ToolkitUI::Parent parent, std::string_view title) {
 }
 
 void TellVoice(const VoiceSettingsHooks& hooks) {
-  if (hooks.VoicePreferencesChanged) hooks.VoicePreferencesChanged();
+  if (hooks.voicePreferencesChanged) hooks.voicePreferencesChanged();
 }
 
 void ChangeVoice(const VoiceSettingsHooks& hooks, std::string_view action) {
-  if (hooks.ChangeVoice) hooks.ChangeVoice(action);
+  if (hooks.changeVoice) hooks.changeVoice(action);
 }
 
 void AddVoiceStatus(const VoiceSettingsHooks& hooks, ToolkitUI::Parent page) {
   const Ref<Label> status = ToolkitUI::Text(page, {}, "settings-note");
   status->SetName("voice-status");
   KeepFresh(status, [status, &hooks] {
-    const std::string text = hooks.VoiceStatus ? hooks.VoiceStatus() : "";
+    const std::string text = hooks.voiceStatus ? hooks.voiceStatus() : "";
     status->SetText(text.empty() ? L::T("Войдите в игру для подключения") : text);
   });
 }
@@ -47,7 +47,7 @@ void BuildVoiceMicrophonePermission(SettingsContext& context, ToolkitUI::Parent 
   const Ref<Element> row = StepperRow(page, L::T("Микрофон отключён"));
   row->SetName("voice-microphone-permission");
   const auto enable = [&hooks] {
-    if (hooks.EnableVoiceMicrophone) hooks.EnableVoiceMicrophone();
+    if (hooks.enableVoiceMicrophone) hooks.enableVoiceMicrophone();
   };
   context.toolkit.Button(row, L::T("Включить"), enable,
                          {.name = "voice-microphone-enable", .classes = "settings-step"});
@@ -56,7 +56,7 @@ void BuildVoiceMicrophonePermission(SettingsContext& context, ToolkitUI::Parent 
                                                "больше не показывает запрос, кнопка откроет настройки приложения."),
                                           "settings-note");
   KeepFresh(page, [row, note, &hooks] {
-    const bool missing = hooks.VoiceMicrophoneMissing && hooks.VoiceMicrophoneMissing();
+    const bool missing = hooks.voiceMicrophoneMissing && hooks.voiceMicrophoneMissing();
     row->Show(missing);
     note->Show(missing);
   });
@@ -111,7 +111,7 @@ void AddVoiceStepper(SettingsContext& context, ToolkitUI::Parent box, std::strin
 
 void AddServerRows(SettingsContext& context, ToolkitUI::Parent page) {
   const VoiceSettingsHooks& hooks = context.voice;
-  const VoiceSettingsView server = hooks.View ? hooks.View() : VoiceSettingsView{};
+  const VoiceSettingsView server = hooks.view ? hooks.view() : VoiceSettingsView{};
   const Ref<Element> box = ToolkitUI::Box(page);
   box->SetName("voice-server-settings");
   box->SetEnabled(Voice::enabled() && server.ready);

@@ -189,7 +189,7 @@ void AddRouteRows(SettingsContext& context, ToolkitUI::Parent page) {
 
 void BuildContentSettings(SettingsContext& context, ToolkitUI::Parent page) {
   const ContentSettingsHooks& host = context.content;
-  const std::optional<GameContentView> content = host.View ? host.View() : std::nullopt;
+  const std::optional<GameContentView> content = host.view ? host.view() : std::nullopt;
   if (!content) return;
   SettingsHeading(page, L::T("Ресурсы игры"));
   ToolkitUI::Text(page, content->notice, "settings-note")->SetName("settings-content-notice");
@@ -198,16 +198,16 @@ void BuildContentSettings(SettingsContext& context, ToolkitUI::Parent page) {
   ToolkitUI& toolkit = context.toolkit;
   const Ref<Element> buttons = ToolkitUI::Box(page, "row wrap settings-actions");
   if (content->busy)
-    SettingsAction(toolkit, buttons, L::T("Отменить проверку"), host.Cancel, {.name = "settings-content-cancel"});
+    SettingsAction(toolkit, buttons, L::T("Отменить проверку"), host.cancel, {.name = "settings-content-cancel"});
   else
-    SettingsAction(toolkit, buttons, L::T("Проверить обновления"), host.Check, {.name = "settings-content-check"});
-  SettingsAction(toolkit, buttons, L::T("Полная проверка при следующем запуске"), host.ScheduleFullVerification,
+    SettingsAction(toolkit, buttons, L::T("Проверить обновления"), host.check, {.name = "settings-content-check"});
+  SettingsAction(toolkit, buttons, L::T("Полная проверка при следующем запуске"), host.scheduleFullVerification,
                  {.name = "settings-content-verify", .enabled = !content->busy});
   if (!content->hasUpdate) return;
   SettingsAction(
       toolkit, buttons,
       content->applyRequested ? L::T("Применение после перезапуска включено") : L::T("Применить после перезапуска"),
-      host.ScheduleUpdate, {.name = "settings-content-apply", .enabled = !content->busy && !content->applyRequested});
+      host.scheduleUpdate, {.name = "settings-content-apply", .enabled = !content->busy && !content->applyRequested});
 }
 
 void BuildPerformanceSettings(SettingsContext& context, ToolkitUI::Parent page) {

@@ -101,7 +101,7 @@ Ref<ui::Button> ItemViews::Tile(ToolkitUI::Parent parent, const InventoryItem& i
   cell->SetName(tile.name);
   cell->AddClass(Concat("item-of-", item.itemId, ' ', tile.classes));
   cell->SetEnabled(tile.enabled);
-  const auto act = [invalidate = toolkit.Invalidate](const ToolkitUI::Press& action) {
+  const auto act = [invalidate = toolkit.invalidate](const ToolkitUI::Press& action) {
     GameAudioSettings::Click();
     action();
     invalidate();

@@ -9,7 +9,7 @@ namespace orvessa {
 Ref<Element> BuildPrompt(ToolkitUI& toolkit, const ToolkitWindow& window, PromptFrame frame) {
   const Ref<Element> shade = window.shell->Add<Shade>([&toolkit, close = frame.close] {
     close();
-    toolkit.Invalidate();
+    toolkit.invalidate();
   });
   shade->SetName(frame.name);
   shade->AddClass("window-shade");

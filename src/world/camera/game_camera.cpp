@@ -197,17 +197,17 @@ void GameCamera::Place() {
 
   auto limiting = GamePerformance::Measure("Camera.Limit");
   float safe = CameraObstruction::Limit(anchor, back, currentDistance, radius);
-  if (gameplayView && ActorLimit) safe = std::min(safe, ActorLimit(anchor, back, safe, radius));
+  if (gameplayView && actorLimit) safe = std::min(safe, actorLimit(anchor, back, safe, radius));
   limiting.Dispose();
   const float visible = obstructionRecovery.Step(safe, float(engine.frame.delta));
   if (gameplayView) LogLimit(anchor, safe, visible);
 
   Vec3 position = anchor + back * visible;
-  if (gameplayView && pitch < ShallowPitch && GroundHeight) {
+  if (gameplayView && pitch < ShallowPitch && groundHeight) {
     // The ground is looked up at the anchor's height at most, to find the floor of the avatar's storey: the camera may
     // be nearer to the floor above. On a hill the ground is higher.
-    std::optional<float> ground = GroundHeight({position.x, std::min(position.y, anchor.y), position.z});
-    if (!ground) ground = GroundHeight(position);
+    std::optional<float> ground = groundHeight({position.x, std::min(position.y, anchor.y), position.z});
+    if (!ground) ground = groundHeight(position);
     if (ground) position.y = std::max(position.y, *ground + GroundClearance);
   }
   view->Owner().SetPosition(position);

@@ -70,15 +70,15 @@ class GameCamera final : public Component {
   // True while this finger turns the camera. Any negative number is the mouse.
   bool TurningWith(int finger) const;
   bool IsOverInterface(Vec2 point) const;
-  bool PassesThrough(Vec2 point) const { return CameraPassThrough && CameraPassThrough(point); }
+  bool PassesThrough(Vec2 point) const { return cameraPassThrough && cameraPassThrough(point); }
   void CancelPointerGestures() { gestures = {}; }
 
   // ---- Callbacks, each optional
-  std::function<std::optional<float>(Vec3 point)> GroundHeight;
-  std::function<float(Vec3 anchor, Vec3 direction, float distance, float radius)> ActorLimit;
-  // WorldActionBlocks: points that the interface takes in addition to its areas. CameraPassThrough: points of the
+  std::function<std::optional<float>(Vec3 point)> groundHeight;
+  std::function<float(Vec3 anchor, Vec3 direction, float distance, float radius)> actorLimit;
+  // worldActionBlocks: points that the interface takes in addition to its areas. cameraPassThrough: points of the
   // interface where a camera drag may begin all the same.
-  std::function<bool(Vec2 point)> WorldActionBlocks, CameraPassThrough;
+  std::function<bool(Vec2 point)> worldActionBlocks, cameraPassThrough;
   bool allowPan = false;  // lets the player pan in the inspection view
   float benchSpinDegreesPerSecond = 0;
 

@@ -33,7 +33,7 @@ float GameCamera::PointerScale() const {
 
 bool GameCamera::IsOverInterface(Vec2 point) const {
   const Vec2 fromTop{point.x, float(engine.device.facts.height) - point.y};
-  return ui.interfaceAreas.Contains(fromTop) || (WorldActionBlocks && WorldActionBlocks(point));
+  return ui.interfaceAreas.Contains(fromTop) || (worldActionBlocks && worldActionBlocks(point));
 }
 
 bool GameCamera::TurningWith(int finger) const {

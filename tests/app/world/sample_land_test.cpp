@@ -92,7 +92,7 @@ TEST_F(SampleLandTest, WhereTheReleaseHasNoMapThePlayerCanLookForANewerOne) {
 TEST_F(SampleLandTest, LeavingTheWorldToLookForAMapKeepsTheReason) {
   Receive(WireWriter().C(0x22).D(client.stores.world.PlayerId()).D(0).D(0).D(0).D(0).D(0).D(0).Bytes());
   Play("see Область 20_18 отсутствует");
-  const Task<> refresh = features.regionRecovery.RefreshMissingWorldRegion(true);
+  const Task<> refresh = features.regionRecovery.refreshMissingWorldRegion(true);
   Until([&] { return refresh.IsCompleted(); });
   EXPECT_FALSE(client.session || world.stream.main || client.busy || client.preparingWorld);
   EXPECT_THAT(client.message, HasSubstr("\nОбласть 20_18"));

@@ -393,7 +393,7 @@ TEST(Observation, ShowsNoHeadFromWithin) {
   FightRig rig;
   const Renderer& body = *rig.features.actors.Avatar(rig.OwnId())->FindBelow<Renderer>(Include::Everything);
   float room = 0.1f;  // between the head and a wall behind it
-  rig.features.view.Orbit().ActorLimit = [&](Vec3, Vec3, float distance, float) { return std::min(distance, room); };
+  rig.features.view.Orbit().actorLimit = [&](Vec3, Vec3, float distance, float) { return std::min(distance, room); };
   rig.Until([&] { return body.HiddenFor() != 0; });
   room = 10;
   rig.Until([&] { return body.HiddenFor() == 0; });

@@ -19,7 +19,7 @@ TEST(Names, AndIconsReachAnOpenWindowAndFollowTheLanguage) {
     const GameLabel label = labels.TryItem(sample::item::Bread);
     if (label.isFinal && MobileDisplayOverlay::Current()) ToolkitUI::Text(layer, label.name);
     ToolkitUI::Text(layer, NpcTemplateName(sample::npcs::Wolf));
-    rig.features.document.toolkit.ItemIcon(icon = layer->Add<ui::Image>(), sample::item::Bread);
+    rig.features.document.toolkit.itemIcon(icon = layer->Add<ui::Image>(), sample::item::Bread);
   };
   rig.features.uiPass.modals.push_back({"names", [] { return true; }, build});
 

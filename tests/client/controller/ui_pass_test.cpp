@@ -30,7 +30,7 @@ TEST(UiPass, RebuildsOnlyWhenSomethingChangedAndSaysWhat) {
       {[&] { rig.client.selected = 3; }, "selected"},
       {[&] { rig.engine.device.facts.safeArea.x = 1; }, "safeX"},
       {[&] { L::Publish("ru", nullptr); }, "language"},
-      {[&] { rig.features.document.toolkit.Invalidate(); }, "dirty"},
+      {[&] { rig.features.document.toolkit.invalidate(); }, "dirty"},
   };
   for (const auto& [change, reason] : table) {
     change();

@@ -121,14 +121,14 @@ TEST_F(Controls, TwoFingersOnTheWorldZoomAndNeitherWalkNorTurn) {
 
 TEST_F(Controls, TheCameraStaysBelowTheStoreyAboveHim) {
   const float floor = Figure().y, ceiling = floor + 1.2f;
-  camera.GroundHeight = [=](Vec3 at) { return at.y - floor < ceiling - at.y ? floor : ceiling; };
+  camera.groundHeight = [=](Vec3 at) { return at.y - floor < ceiling - at.y ? floor : ceiling; };
   rig.Play("face 90 14\n zoom 3\n frames 60");
   EXPECT_LT(camera.View().Owner().Position().y, ceiling);
 }
 
 TEST_F(Controls, TheCameraStaysAboveAHillBehindHim) {
   const float hill = Figure().y + 1.3f;
-  camera.GroundHeight = [=](Vec3 at) { return hill - at.y < GroundAbove ? std::optional(hill) : std::nullopt; };
+  camera.groundHeight = [=](Vec3 at) { return hill - at.y < GroundAbove ? std::optional(hill) : std::nullopt; };
   rig.Play("face 90 14\n zoom 3\n frames 60");
   EXPECT_GT(camera.View().Owner().Position().y, hill);
 }

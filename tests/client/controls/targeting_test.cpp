@@ -287,7 +287,7 @@ TEST_F(Targeting, AFriendIsAttackedOnlyByForceAndAMerchantOpensHisStore) {
 
   combat.forceAttack = false;
   int opened = 0;
-  combat.PrivateStoreInteraction = [&](int id) {
+  combat.privateStoreInteraction = [&](int id) {
     opened = id;
     return Task<>::Done();
   };

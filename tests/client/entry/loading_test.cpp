@@ -210,7 +210,7 @@ TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
   EXPECT_FALSE(rig.Sees("Подгружается территория.")) << "nothing is loading any more";
 
   std::vector<bool> refreshes;
-  recovery.RefreshMissingWorldRegion = [&](bool exitWorld) {
+  recovery.refreshMissingWorldRegion = [&](bool exitWorld) {
     refreshes.push_back(exitWorld);
     return Task<>::Done();
   };

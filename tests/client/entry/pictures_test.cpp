@@ -70,7 +70,7 @@ TEST(EntryScreens, FitEveryScreenOnTheWayOut) {
   rig.Play("tap #exit-quit\n see .exit-notice");
   Look(rig, "exit", {"#exit-game-window", "#exit-report-time", "#exit-quit"});
 
-  rig.features.regionRecovery.RetryWorldRegion = [] { return Task<>::Done(); };
+  rig.features.regionRecovery.retryWorldRegion = [] { return Task<>::Done(); };
   rig.client.worldLoadError = "Загрузка локации прервалась: нет места на диске";
   Look(rig, "failed", {".auth-window", "#world-load-retry", "#world-load-leave"});
   NetworkFailureReport::Record({*Uri::Parse("https://127.0.0.1:1/"), MakeHttpTransport({}), "blobs/3f/3fa9"},

@@ -95,7 +95,7 @@ using Actions = PanelTest;
 
 TEST_F(Actions, ARefusalIsShownAsItStandsAndASecondUseIsDropped) {
   int performed = 0;
-  panel.actions.ActionRequested = [&](int) {
+  panel.actions.actionRequested = [&](int) {
     if (++performed == 1) throw InvalidOperationError("Нужна цель");
     return Delay(1, {}, rig.clock);
   };

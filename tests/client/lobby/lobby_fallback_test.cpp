@@ -13,7 +13,7 @@ class BrokenLobby : public LobbyRig {
  public:
   explicit BrokenLobby(const RigOptions& options = {}, SandboxOptions sandbox = {})
       : LobbyRig(std::move(sandbox), options) {
-    features.lobbyScreen.BuildContentRecovery = [this](const Ref<Element>&, bool) {
+    features.lobbyScreen.buildContentRecovery = [this](const Ref<Element>&, bool) {
       if (broken) throw DataError("half built");
     };
     features.ui.toolkitDirty = true;

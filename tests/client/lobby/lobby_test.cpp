@@ -16,7 +16,7 @@ using View = CharacterLobbyPanel::View;
 class EntryTest : public testing::Test, public LobbyRig {
  protected:
   EntryTest() {
-    panel.EnterCharacterRow = [this](auto, auto, int, int slot) {
+    panel.enterCharacterRow = [this](auto, auto, int, int slot) {
       entered.push_back(slot);
       return outcome;
     };
@@ -239,7 +239,7 @@ TEST(Lobby, OffersOnlyWhatIsPossible) {
 TEST(Lobby, TheServersQuestionIsAnsweredOnceAndExpires) {
   ManualClock clock;
   LobbyRig rig({}, {.clock = &clock});
-  rig.panel.EnterCharacterRow = [](auto session, auto, int, int slot) { return session->SelectCharacter(slot); };
+  rig.panel.enterCharacterRow = [](auto session, auto, int, int slot) { return session->SelectCharacter(slot); };
   const auto ask = [&](SandboxFault fault) {
     rig.Until([&] { return rig.panel.Showing() && rig.panel.Ready() && !rig.Sees(".lobby-prompt"); });
     rig.servers.Fail(SandboxStep::Select, std::move(fault));

@@ -31,7 +31,7 @@ struct LostConnectionRig : WindowRig {
   void BuyHerrings() {
     Command("market");
     Command("target Зорян");
-    features.controls->combat.PrivateStoreInteraction(client.stores.TargetId()).Detach();
+    features.controls->combat.privateStoreInteraction(client.stores.TargetId()).Detach();
     Advance(2);
     Tap("#private-store-pick-1");
     Type("#private-store-amount-1", "12");

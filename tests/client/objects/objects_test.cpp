@@ -53,7 +53,7 @@ TEST_F(Objects, OnlyAShutDoorNearbyHoldsTheCameraBack) {
   EXPECT_EQ(rig.log.Count("Missing server door definition: 904"), 1);
 
   const Vec3 eye = EnginePosition(here) + Vec3(0, 1, 0), beyond = eye + Vec3(0, 0, 4);
-  const auto limit = [&] { return rig.features.view.Orbit().ActorLimit(eye, {0, 0, 1}, 4, 0.1f); };
+  const auto limit = [&] { return rig.features.view.Orbit().actorLimit(eye, {0, 0, 1}, 4, 0.1f); };
   EXPECT_NEAR(limit(), 1.8f, 0.01f);
   EXPECT_TRUE(objects.doors.ClosedDoorBlocks(eye, beyond, 0));
   EXPECT_FALSE(objects.doors.ClosedDoorBlocks(eye, beyond, 901)) << "it does not hide its own name";

@@ -63,7 +63,7 @@ struct WatchedPortrait final : MerchantPortrait {
 TEST(TryOn, ThePortraitIsDrawnOnlyWhileSomebodyCanSeeIt) {
   bool drawn = false;
   WindowRig rig;
-  rig.windows.Get<MerchantPreviewWindow>().MerchantPreviewFactory = [&] {
+  rig.windows.Get<MerchantPreviewWindow>().merchantPreviewFactory = [&] {
     return std::make_unique<WatchedPortrait>(drawn);
   };
   rig.Visit("try_on");

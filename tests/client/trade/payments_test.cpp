@@ -41,13 +41,13 @@ auto Open(GameWindowKind window, std::vector<std::string> taps) {
 }
 
 void VisitStore(WindowRig& rig) {
-  rig.features.controls->combat.PrivateStoreInteraction(rig.client.stores.TargetId()).Detach();
+  rig.features.controls->combat.privateStoreInteraction(rig.client.stores.TargetId()).Detach();
   rig.Advance(2);
   rig.Tap("#private-store-pick-1");
 }
 
 void VisitCrafter(WindowRig& rig) {
-  rig.features.panel->shortcuts.RecipeBookSkill(172);
+  rig.features.panel->shortcuts.recipeBookSkill(172);
   rig.Settle();
   rig.Tap("#recipe-visit");
   rig.Tap("#recipe-shop-2");

@@ -24,7 +24,7 @@ struct PrivateStores : testing::Test {
   void Visit(std::string_view keeper) {
     rig.Command(Concat("target ", keeper));
     const int id = rig.client.stores.TargetId();
-    rig.features.controls->combat.PrivateStoreInteraction(id).Detach();
+    rig.features.controls->combat.privateStoreInteraction(id).Detach();
     rig.Advance(2);
   }
   void OpenAction(int id) {

@@ -22,7 +22,7 @@ struct Recipes : testing::Test {
   }
 
   void OpenBook(int skillId) {
-    EXPECT_TRUE(rig.features.panel->shortcuts.RecipeBookSkill(skillId));
+    EXPECT_TRUE(rig.features.panel->shortcuts.recipeBookSkill(skillId));
     rig.Settle();
   }
   std::int64_t Count(int itemId) const { return ServiceItemCount(rig.client.stores.inventorySkills, itemId); }
@@ -35,7 +35,7 @@ struct Recipes : testing::Test {
 };
 
 TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
-  EXPECT_FALSE(rig.features.panel->shortcuts.RecipeBookSkill(7001));
+  EXPECT_FALSE(rig.features.panel->shortcuts.recipeBookSkill(7001));
   const std::int64_t bread = Count(Bread), flax = Count(Flax);
   OpenBook(1320);
   rig.Tap("#recipe-3");

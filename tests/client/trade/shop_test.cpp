@@ -255,7 +255,7 @@ TEST_F(Trade, OfAFullWarehouseIsOnlyWarnedUnlessAThingJoinsAStack) {
 TEST_F(Trade, APlayerGivesAndGetsWhatBothHaveConfirmed) {
   rig.Command("give 9003 5");
   const std::int64_t had = Held(9003), herring = Held(9002);
-  rig.features.panel->slot.OpenPlayerTrade().Detach();
+  rig.features.panel->slot.openPlayerTrade().Detach();
   rig.Settle();
   rig.Tap(".commerce-invite");
   rig.Advance(1.5);

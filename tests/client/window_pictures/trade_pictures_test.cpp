@@ -44,7 +44,7 @@ TEST_F(TradePictures, PlayerTrade) {
   rig.Picture("trade");
   rig.Tap("#commerce-clear-pick");
   rig.Tap("#commerce-cancel");
-  rig.features.panel->slot.OpenPlayerTrade().Detach();
+  rig.features.panel->slot.openPlayerTrade().Detach();
   rig.Settle();
   rig.Picture("trade-players");
 }

@@ -600,14 +600,14 @@ TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {
   rig.Command("give 9007 40");
   const auto visitStore = [this] {
     rig.Command("target Зорян");
-    rig.features.controls->combat.PrivateStoreInteraction(rig.client.stores.TargetId()).Detach();
+    rig.features.controls->combat.privateStoreInteraction(rig.client.stores.TargetId()).Detach();
     rig.Advance(2);
   };
   const auto openRecipes = [this] {
     rig.Command("workshop");
     rig.Command("give 9004 10");
     rig.Command("give 9003 10");
-    rig.features.panel->shortcuts.RecipeBookSkill(1320);
+    rig.features.panel->shortcuts.recipeBookSkill(1320);
     rig.Settle();
     rig.Tap("#recipe-3");
     rig.Tap("#recipe-1");
@@ -646,7 +646,7 @@ TEST_F(Presses, WhoOrdersAgainAsSoonAsTheButtonLooksReadyIsHeard) {
   constexpr double Never = INFINITY;
   for (const int material : {item::Wormwood, item::Herring}) rig.Command(Concat("give ", material, " 100"));
   for (const char* command : {"give 57 5000", "workshop", "target Горан"}) rig.Command(command);
-  rig.features.panel->shortcuts.RecipeBookSkill(172);
+  rig.features.panel->shortcuts.recipeBookSkill(172);
   rig.Settle();
   rig.Tap("#recipe-visit");
   rig.Tap("#recipe-shop-3");

@@ -240,8 +240,8 @@ TEST(Settings, TheServersVoiceRowsWaitForItsGrantAndKeepOneRoute) {
   VoiceChatPreferences::enabled.Set(true);
   VoiceSettingsView server;
   std::vector<std::string> commands;
-  rig.Context().voice = {.View = [&] { return server; },
-                         .ChangeVoice = [&](std::string_view action) { commands.emplace_back(action); }};
+  rig.Context().voice = {.view = [&] { return server; },
+                         .changeVoice = [&](std::string_view action) { commands.emplace_back(action); }};
   rig.Show("voice");
   rig.Advance(1);
   EXPECT_TRUE(rig.Sees("Войдите в игру для подключения"));
@@ -263,10 +263,10 @@ TEST(Settings, TheContentButtonsFollowTheCheck) {
   SettingsRig rig("sound");
   GameContentView content;
   int revision = 0;
-  rig.Context().content = {.View = [&] { return content; },
-                           .Revision = [&] { return revision; },
-                           .Check = [&] { content.busy = true; },
-                           .ScheduleUpdate = [&] { content.applyRequested = true; }};
+  rig.Context().content = {.view = [&] { return content; },
+                           .revision = [&] { return revision; },
+                           .check = [&] { content.busy = true; },
+                           .scheduleUpdate = [&] { content.applyRequested = true; }};
   rig.Show("game");
   rig.Tap("#settings-content-check");
   EXPECT_TRUE(rig.Sees("Отменить проверку"));

@@ -99,7 +99,7 @@ TEST_F(BuiltIn, AnItemHasItsSectionsInOrder) {
 TEST_F(BuiltIn, ASetShowsWhatIsWornAndWhatEachCountGives) {
   Put("Mobile/Tooltips/armorsets",
       R"({"sets":[{"chest":[1,2],"legs":[3],"feet":[4],"shield":[5],"skill":8,"shieldSkill":9,"minPieces":2,"levels":2}]})");
-  tooltips.Worn = [](int id) { return id == 2; };
+  tooltips.isWorn = [](int id) { return id == 2; };
   EXPECT_EQ(Body(tooltips.CatalogItem(5)),
             "Комплект\n@set:2:1:Броня — Предмет #1 / Предмет #2\n@set:3:0:Ноги — Предмет #3\n@set:4:0:Обувь — Предмет "
             "#4\n@hr\n"

@@ -409,7 +409,7 @@ TEST_F(Drawn, ATooltipShowsItsTitleWithoutTagsAndTheIconsOfASet) {
   UiState state;
   InterfaceDocument document(tester.GetEngine(), state);
   MobileTooltipCatalog tooltips;
-  tooltips.Worn = [](int id) { return id == sample::item::GuardCuirass || id == sample::item::GuardBoots; };
+  tooltips.isWorn = [](int id) { return id == sample::item::GuardCuirass || id == sample::item::GuardBoots; };
   tester.Frame();
   for (const auto& [id, title, pieces] : {std::tuple{sample::item::TideBlade, "+5 Клинок прилива", 0u},
                                           {sample::item::GuardCuirass, "+5 Кираса стражи", 4u}}) {
