@@ -244,7 +244,7 @@ void GameWindows::ObserveRequestTimeout() {
   if (!slot.request.Overdue(client.clock.Now())) return;
   slot.request.End();
   // If there is a notice already, it is the server's own answer.
-  if (const Entry* shown = ViewOf(window); shown && slot.notice.empty()) slot.notice = shown->window->SilenceText();
+  if (const Entry* shown = ViewOf(window); shown && slot.notice.empty()) shown->window->Unanswered();
 }
 
 // ---- Packets

@@ -26,7 +26,8 @@ namespace {
 constexpr std::string_view RouteToggles[] = {"toggle_party", "toggle_clan", "toggle_near",
                                              "toggle_alliance"};  // by bit of the route
 constexpr int MostFramesPerUpdate = 24, FramesPerSecond = VoiceProtocol::SampleRate / VoiceProtocol::FrameSamples;
-constexpr const char* Unreachable = L::N("Голосовое соединение недоступно");
+
+std::string UnreachableText() { return L::T("Голосовое соединение недоступно"); }
 
 VoiceEndpoint ReadEndpoint() {
   try {
@@ -58,10 +59,11 @@ void VoiceChat::UpdateVoiceChat() {
   const VoiceTransport::Status status = transport->Current();
   if (status.failed) {
     // Shown only once: the attempts that follow every few seconds would keep it on the screen permanently.
-    if (login.notice != L::T(Unreachable)) VoiceNotice(L::T(Unreachable));
+    if (!login.unreachable) VoiceNotice(UnreachableText());
+    login.unreachable = true;
     return SuspendVoiceChat();
   }
-  if (status.connected && login.notice == L::T(Unreachable)) login.notice.clear();
+  if (status.connected && login.unreachable) VoiceNotice("");
   if (!status.MayTransmit() || !login.binding->transmit || engine.display.isMinimised) StopVoiceTransmission();
   if (status.connected) SyncVoiceRoutes(status);
   try {
@@ -174,6 +176,7 @@ void VoiceChat::ResetVoiceChat() {
 void VoiceChat::VoiceNotice(std::string text) {
   login.notice = std::move(text);
   login.noticeUntil = client.clock.Now() + NoticeSeconds;
+  login.unreachable = false;
 }
 
 std::string_view VoiceChat::Notice() const {
@@ -184,7 +187,7 @@ std::string VoiceChat::VoiceStatus() const {
   const VoiceTransport::Status status = Status();
   if (!VoiceChatPreferences::enabled()) return L::T("Аудиочат выключен");
   if (status.connected) return L::F("Подключено · принято голоса: {0} с", status.audioFrames / FramesPerSecond);
-  return login.notice == L::T(Unreachable) ? login.notice : L::T("Подключение к голосовому серверу…");
+  return login.unreachable ? UnreachableText() : L::T("Подключение к голосовому серверу…");
 }
 
 void VoiceChat::ChangeVoice(std::string action) {

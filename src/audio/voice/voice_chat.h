@@ -71,6 +71,7 @@ class VoiceChat final : public MainTasks {
     bool commandPending = false;
     std::string notice;
     double noticeUntil = 0;
+    bool unreachable = false;  // the notice says that there is no connection
     double routeSyncAt = 0;
     std::array<double, 4> toggleShowsAt{};  // by route: an earlier control frame may not show its toggle yet
     int routeSyncTries = 0;

@@ -53,12 +53,6 @@ void ClanWindow::Reset() {
   managementPage.StopTasks();
   ResetView();
   traced = 0;
-  awaited = false;
-}
-
-void ClanWindow::Observe() {
-  const bool waits = slot.Pending() && slot.Window() == GameWindowKind::Clan;
-  if (std::exchange(awaited, waits) && !waits && slot.notice == SilenceText()) Trace("timeout", SocialRequest::Clan, 0);
 }
 
 Task<> ClanWindow::Refresh() {
@@ -76,9 +70,11 @@ Task<> ClanWindow::RequestOverview() {
   co_await relations.Refresh();
 }
 
-std::string ClanWindow::SilenceText() const {
-  return Social().ClanUnits()->empty() ? GameWindow::SilenceText()
-                                       : L::T("Сервер не ответил на обновление. Показаны последние данные клана.");
+void ClanWindow::Unanswered() {
+  GameWindow::Unanswered();
+  if (!Social().ClanUnits()->empty())
+    slot.notice = L::T("Сервер не ответил на обновление. Показаны последние данные клана.");
+  Trace("timeout", SocialRequest::Clan, 0);
 }
 
 void ClanWindow::Trace(std::string_view phase, int opcode, std::size_t bytes) {

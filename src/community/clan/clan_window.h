@@ -26,7 +26,6 @@ class ClanWindow final : public ClanBoard {
 
   static constexpr int LongestTrace = 12;  // in lines, for each sign-in
 
-  void Observe() override;
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
@@ -35,7 +34,7 @@ class ClanWindow final : public ClanBoard {
   std::string Notice() const override;
   void ForgetNotice() override;
   bool Busy() const override;
-  std::string SilenceText() const override;
+  void Unanswered() override;
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
@@ -63,7 +62,6 @@ class ClanWindow final : public ClanBoard {
   Subscription received, membership;
   Tab tab = Tab::Details;
   int traced = 0;
-  bool awaited = false;
 };
 
 }  // namespace orvessa

@@ -29,6 +29,6 @@ Task<std::optional<std::string>> WindowFeature::FailureOf(AsyncAction action) {
   }
 }
 
-std::string GameWindow::SilenceText() const { return L::T("Сервер пока не ответил. Можно повторить запрос."); }
+void GameWindow::Unanswered() { slot.notice = L::T("Сервер пока не ответил. Можно повторить запрос."); }
 
 }  // namespace orvessa

@@ -131,8 +131,8 @@ class GameWindow : public WindowFeature {
   // called while Busy.
   virtual void ForgetNotice() { slot.notice.clear(); }
   virtual bool Busy() const { return slot.Pending(); }
-  // The notice for a request of slot.Run that was not answered.
-  virtual std::string SilenceText() const;
+  // Called when a request of slot.Run was not answered in time. Sets the notice.
+  virtual void Unanswered();
   // Adds everything that Build shows, except slot.Pending(). Text that the player types is left out, or the window
   // would be rebuilt while he types.
   virtual void Key(ViewKey&) const = 0;
