@@ -13,19 +13,30 @@
 
 namespace orvessa {
 
-namespace {
-
-constexpr std::string_view TabNames[] = {"",          "inventory", "skills",  "character", "settings", "menu",
-                                         "shortcuts", "stats",     "actions", "macros",    "supplies", "ring"};
-
-}  // namespace
-
-PanelTab PanelTabNamed(std::string_view name) {
-  const auto found = std::ranges::find(TabNames, name);
-  return found == std::end(TabNames) ? PanelTab::Closed : PanelTab(found - TabNames);
+std::string_view NameOf(PanelTab tab) {
+  using enum PanelTab;
+  switch (tab) {
+    case Closed: break;
+    case Inventory: return "inventory";
+    case Skills: return "skills";
+    case Character: return "character";
+    case Settings: return "settings";
+    case Menu: return "menu";
+    case Shortcuts: return "shortcuts";
+    case CharacterStats: return "stats";
+    case Actions: return "actions";
+    case Macros: return "macros";
+    case Supplies: return "supplies";
+    case CombatRing: return "ring";
+  }
+  return "";
 }
 
-std::string_view NameOf(PanelTab tab) { return TabNames[int(tab)]; }
+PanelTab PanelTabNamed(std::string_view name) {
+  for (int tab = 1; !NameOf(PanelTab(tab)).empty(); ++tab)
+    if (NameOf(PanelTab(tab)) == name) return PanelTab(tab);
+  return PanelTab::Closed;
+}
 
 void AddInventorySheet(const Ref<Element>& element) {
   element->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));

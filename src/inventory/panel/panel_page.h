@@ -26,13 +26,15 @@ enum class PanelTab : std::int32_t {
 
 // Takes a name like "inventory" or "stats". Returns Closed for an unknown name.
 PanelTab PanelTabNamed(std::string_view name);
+// Empty for Closed.
 std::string_view NameOf(PanelTab tab);
 
 // For elements outside the panel's window.
 void AddInventorySheet(const Ref<Element>& element);
 Ref<Toggle> CheckBox(ToolkitUI::Parent parent, std::string_view label, std::string_view name);
 
-// Gives the pages access to the panel.
+// Gives the pages access to the panel. It is no WindowSlot, because a window can open while the panel is open: each has
+// its own request and its own notice.
 class PanelSlot {
  public:
   using Command = std::function<Task<bool>(GameSession&)>;
