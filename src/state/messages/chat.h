@@ -50,7 +50,8 @@ class ChatStore {
  public:
   static constexpr std::size_t MaximumLines = 200;
 
-  // Both return the line that they have added.
+  // Both return the line that they have added. It appears only on the tab of its channel, which is usually closed.
+  // ChatLines::Tell shows a message of the client over the world, too.
   Snapshot<ChatMessage> Apply(ByteSpan packet);
   Snapshot<ChatMessage> Append(ChatMessage message);
   Snapshot<SystemMessage> ApplySystem(ByteSpan packet);
