@@ -12,12 +12,6 @@
 namespace orvessa {
 namespace {
 
-std::string ListSilence() { return L::T("Сервер не ответил. Обновите список чуть позже."); }
-std::string ZoneSilence() { return L::T("Сервер не ответил на запрос зоны."); }
-std::string EntryRefusal() {
-  return L::T("Войти не удалось: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся время.");
-}
-
 std::string MissingCatalogText() {
   return CurrentCatalog<RaidCatalog>() ? "" : L::T("Список рейд-боссов недоступен в этой сборке.");
 }
@@ -34,9 +28,7 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
   ++revision;
   const int key = PacketKey(packet.bytes);
   // The answer has arrived after its time-out.
-  const bool late =
-      key == RaidOpcode::SpawnInfo ? notice == ListSilence() : notice == ZoneSilence() || notice == EntryRefusal();
-  if (late) notice.clear();
+  if (missing == (key == RaidOpcode::SpawnInfo ? Answer::List : Answer::Zone)) Say("");
   switch (key) {
     case RaidOpcode::SpawnInfo:
       list.End();
@@ -47,14 +39,14 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
       ++timers.hudRevision;
       zoneAction.End();
       if (Now() - zoneAction.sentAt > ZoneActionSeconds) break;
-      notice.clear();
+      Say("");
       if (IsOpen()) slot.Close();
       break;
     case RaidOpcode::ZoneExit:
       ++timers.hudRevision;
       if (zoneAction.current == Exit) {
         zoneAction.End();
-        notice.clear();
+        Say("");
       }
       if (IsOpen() && tab == Tab::Zones) RequestZones().Detach();
       break;
@@ -65,8 +57,14 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
 void RaidWindow::Rejected() {
   // Something else may have been refused. But nobody enters, and pays, a second time while he is in a zone.
   if (!zoneAction.Pending()) return;
-  notice = zoneAction.End() == Exit ? L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается.")
-                                    : EntryRefusal();
+  if (zoneAction.End() == Exit) return Say(L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается."));
+  Say(L::T("Войти не удалось: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся время."),
+      Answer::Zone);
+}
+
+void RaidWindow::Say(std::string text, Answer awaited) {
+  notice = std::move(text);
+  missing = awaited;
 }
 
 // ---- The frame
@@ -79,11 +77,11 @@ void RaidWindow::Observe() {
   }
   if (list.Overdue(Now())) {
     list.End();
-    notice = ListSilence();
+    Say(L::T("Сервер не ответил. Обновите список чуть позже."), Answer::List);
   }
   if (zoneAction.Overdue(Now())) {
     zoneAction.End();
-    notice = ZoneSilence();
+    Say(L::T("Сервер не ответил на запрос зоны."), Answer::Zone);
   }
   // The open window requests updates itself.
   if (Now() < pollAt || IsOpen()) return;
@@ -97,7 +95,7 @@ int RaidWindow::PlayerLevel() const {
 }
 
 void RaidWindow::Open() {
-  notice = MissingCatalogText();
+  Say(MissingCatalogText());
   recordsAsked = zonesAsked = false;
   RequestList(/*forced=*/false).Detach();
   RequestTab().Detach();
@@ -112,11 +110,11 @@ void RaidWindow::Reset() {
   listAt = -INFINITY;
   pollAt = INFINITY;
   followed = recordsAsked = zonesAsked = false;
-  notice.clear();
+  Say("");
   view = {};
 }
 
-void RaidWindow::ForgetNotice() { notice = tab == Tab::Bosses ? MissingCatalogText() : ""; }
+void RaidWindow::ForgetNotice() { Say(tab == Tab::Bosses ? MissingCatalogText() : ""); }
 
 void RaidWindow::SelectTab(Tab wanted) {
   tab = wanted;
@@ -126,7 +124,7 @@ void RaidWindow::SelectTab(Tab wanted) {
 
 void RaidWindow::TogglePin(int bossId) {
   if (!timers.watch.TogglePin(bossId)) {
-    notice = L::F("На экране не больше {0} таймеров.", RaidWatch::PinLimit);
+    Say(L::F("На экране не больше {0} таймеров.", RaidWatch::PinLimit));
     return;
   }
   const RaidSighting* seen = timers.watch.Find(bossId);
@@ -140,7 +138,7 @@ void RaidWindow::TogglePin(int bossId) {
 
 Task<bool> RaidWindow::Sent(Task<std::optional<std::string>> sending) {
   if (!co_await std::move(sending)) co_return true;
-  notice = L::T("Запрос не отправлен. Проверьте подключение.");
+  Say(L::T("Запрос не отправлен. Проверьте подключение."));
   co_return false;
 }
 
@@ -168,13 +166,13 @@ Task<> RaidWindow::RequestZones() {
 
 Task<> RaidWindow::EnterZone(int zoneId) {
   if (!Online() || !zoneAction.Begin(zoneId, Now())) co_return;
-  notice = L::T("Переносим в зону…");
+  Say(L::T("Переносим в зону…"));
   if (!co_await Sent(FailureOf(senders::EnterTimedHuntingZone, zoneId))) zoneAction.End();
 }
 
 Task<> RaidWindow::LeaveZone() {
   if (!Online() || timers.store.ActiveZoneId() == 0 || !zoneAction.Begin(Exit, Now())) co_return;
-  notice.clear();
+  Say("");
   if (!co_await Sent(FailureOf(senders::LeaveTimedHuntingZone))) zoneAction.End();
 }
 

@@ -49,6 +49,10 @@ class RaidWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
+  // An answer of the server whose late arrival ends the notice.
+  enum class Answer { None, List, Zone };
+
+  void Say(std::string text, Answer awaited = Answer::None);
   int PlayerLevel() const;
   bool IsOpen() const { return slot.Window() == GameWindowKind::RaidTimers; }
   bool RefreshReady() const { return !list.Pending() && Now() - listAt >= RefreshCooldownSeconds; }
@@ -86,6 +90,7 @@ class RaidWindow final : public GameWindow {
   bool recordsAsked = false, zonesAsked = false;   // requested since the window was opened
   Outstanding<int> zoneAction{ZoneActionSeconds};  // the zone that is entered, or Exit
   std::string notice;
+  Answer missing = Answer::None;  // the one that the notice tells of
   std::int64_t revision = 0;
   LiveView view;
 };
