@@ -55,9 +55,6 @@ Task<> RegionPacks::LoadRegionPack(SharedRegion region, RegionFiles files, Cance
   LogInfo("OVRegionPack using side-loaded pack for ", region->job);
   region->pack = co_await RegionPackWorld::Load(region->root, root, *manifest, token, progress);
   if (token.IsCancelled() || !stream.IsLive(*region)) throw CancelledError(token);
-  // The ground below the player is found in the catalog by the name of its cell, so every cell must be listed there.
-  for (const std::string& cell : region->pack->CellIDs())
-    Demand(region->catalog->Contains(cell), "Unknown stream chunk");
   region->streamer = std::make_unique<RegionChunkStreamer>(
       std::bind_front(LeaseCell, region->pack), [pack = region->pack] { return pack ? pack->CellIDs() : ChunkIds(); });
 }

@@ -60,7 +60,6 @@ class RegionStreamingCatalog {
                          const std::vector<DeclaredFile>& declared);
 
   int Count() const { return int(chunks.size()); }
-  bool Contains(const std::string& id) const { return places.contains(id); }
   const RegionStreamChunk& Chunk(const std::string& id) const;
 
   // The functions below return sorted ids. ArgumentError for a position that is not finite, or a negative margin.

@@ -97,6 +97,7 @@ Json AddTile(JobFolder& land, const Tile& tile) {
   const Json catalog = Json::Object({{"schema_version", 1}, {"region_index", index}, {"chunks", Json::List(chunks)}});
   if (chunksInRow > 1) land.AddFile(job, folder + "region-streaming.json", catalog.Text());
   if (pack != Pack::None) {
+    corners.emplace(corners.begin(), "not-in-the-catalog", corners.front().second);
     const std::string sound = PackOf(corners, float(side) + 0.01f);
     const FileRecord file = land.AddFile(job, folder + "pack/region.ovr", pack == Pack::Sound ? sound : "damaged");
     land.AddFile(job, folder + "pack/pack.json",
