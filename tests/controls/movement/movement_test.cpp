@@ -112,6 +112,16 @@ TEST(Route, OfATapEndsCloserToItsGoalThanOneOfTheMap) {
   }
 }
 
+TEST(Route, OfATapHasArrivedWhereAWallStopsItJustBeforeItsGoal) {
+  for (const auto& [left, state] : {std::pair(0.9f, MapMovementState::Arrived), {1.1f, MapMovementState::Moving}}) {
+    MapMovementIntent route;
+    route.Begin({}, {5, 0, 0}, 0, RouteSource::Tap);
+    route.Next({{}, 0, true, false});
+    route.Next({{5 - left, 0, 0}, 5, true, false});
+    EXPECT_EQ(route.State(), state) << left;
+  }
+}
+
 TEST(Stick, BelongsToOneFingerAndIsAtMostOneLong) {
   const Rect area{100, 400, 200, 200};
   MobileJoystick stick;
