@@ -166,6 +166,7 @@ bool PlayerMovement::RejectUnavailableGroundMove(Vec3 current, Vec3 target) {
   const std::optional<std::string> reason = m.world.TryDescribeUnavailableNetworkCoverage(target);
   if (!reason || !m.world.NetworkGroundReady(current)) return false;
   BlockPlayerGround(*reason, current);
+  if (m.hooks.refused) m.hooks.refused(*reason);
   return true;
 }
 
@@ -202,7 +203,7 @@ Vec3 PlayerMovement::FloorToWaitFor(Vec3 latest, bool groundReady) {
     if (const std::optional<std::string> reason = m.world.TryDescribeUnavailableNetworkCoverage(*gate.requiredFloor)) {
       gate.CancelUnavailableFloor();
       wait = {.anchorRetry = wait.anchorRetry};
-      m.client.message = *reason;
+      if (m.hooks.refused) m.hooks.refused(*reason);
     }
   }
   return gate.requiredFloor.value_or(latest);

@@ -70,6 +70,12 @@ TEST_F(Controller, ADisconnectKeepsWhatItIsAskedToKeep) {
   EXPECT_TRUE(rig.client.stores.world.Entities().empty());
 }
 
+TEST_F(Controller, WhoComesToTheEdgeOfTheWorldIsToldWhyHeStops) {
+  EnterWorld();
+  world.ground.unavailable = "Дальше ещё ничего нет";
+  rig.Play("hold W\n see Дальше ещё ничего нет");
+}
+
 TEST_F(Controller, TheOwnCharacterWearsWhatTheInventorySays) {
   EnterWorld();
   WorldStores& stores = rig.client.stores;

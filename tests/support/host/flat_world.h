@@ -14,6 +14,7 @@ class FlatWorld : public StreamedWorld {
   std::function<std::optional<float>(Vec3)> floor = [](Vec3 position) { return position.y; };
   bool reusable = false;  // true: a teleport needs no opening
   bool left = false;      // true: the player is over the border of the next region, which is entered on its ground
+  std::optional<std::string> unavailable;  // why there is no land beyond the player's own place
 
   std::optional<float> TryGround(Vec3 position) override { return floor(position); }
   std::optional<Vec3> NetworkGroundReady(Vec3 position) override { return TryPreparedNetworkGround(position); }
@@ -29,7 +30,7 @@ class FlatWorld : public StreamedWorld {
   }
   bool NetworkWorldPointOwned(Vec3) const override { return true; }
   std::string DescribeNetworkGround(Vec3) override { return "flat"; }
-  std::optional<std::string> TryDescribeUnavailableNetworkCoverage(Vec3) const override { return {}; }
+  std::optional<std::string> TryDescribeUnavailableNetworkCoverage(Vec3) const override { return unavailable; }
 
   void FollowNetworkPlayer(Vec3) override {}
   void RequestNetworkStreamCoverage(Vec3, Vec3) override {}
