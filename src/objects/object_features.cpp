@@ -49,7 +49,9 @@ ObjectFeatures::ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors,
   m.hooks.tapTakers[MovementHooks::GroundItems] = std::bind_front(&GroundItems::TryPickGroundItem, &groundItems);
   m.hooks.dropPendingBoarding = std::bind_front(&Ships::DropPendingBoarding, &ships);
   m.hooks.resolveVehicleTarget = std::bind_front(&Ships::ResolveVehicleTarget, &ships);
-  m.camera.actorLimit = std::bind_front(&ServerDoors::DoorCameraLimit, &doors);
+  m.camera.actorLimit = [this](Vec3 anchor, Vec3 direction, float distance, float radius) {
+    return ships.CameraLimit(anchor, direction, doors.DoorCameraLimit(anchor, direction, distance, radius), radius);
+  };
 }
 
 ObjectFeatures::~ObjectFeatures() {

@@ -11,6 +11,7 @@
 #include "session/senders/movement_senders.h"
 #include "world/drawing/world_entity_render_layer.h"
 #include "world/engine_position.h"
+#include "world/obstruction/camera_obstruction.h"
 
 namespace orvessa {
 namespace {
@@ -169,6 +170,11 @@ std::optional<Vec3> Ships::ResolveVehicleTarget(Vec3 origin, Vec3 target) const 
     reached = *floor;
   }
   return glm::distance(reached, origin) >= ShortestMove ? std::optional(reached) : std::nullopt;
+}
+
+float Ships::CameraLimit(Vec3 anchor, Vec3 direction, float distance, float radius) const {
+  const auto hit = c.engine.collision.Sweep({anchor, direction}, radius, distance, WorldEntityRenderLayer::Mask);
+  return hit ? std::max(hit->distance - CameraObstruction::Clearance, 0.f) : distance;
 }
 
 const ServerVehicleVisual* Ships::Visual(int id) const {

@@ -32,6 +32,9 @@ class Ships final : public MainTasks {
   void DropPendingBoarding() { boarding.reset(); }
   void Reset();
 
+  // Returns how far from the anchor the camera can be, at most `distance`, without entering a ship.
+  float CameraLimit(Vec3 anchor, Vec3 direction, float distance, float radius) const;
+
   const ServerVehicleVisual* Visual(int id) const;
 
  private:

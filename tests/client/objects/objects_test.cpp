@@ -202,6 +202,17 @@ TEST_F(Objects, HeAsksToBoardWhenHeHasReachedTheShipInTime) {
   EXPECT_THAT(boardsBesideIt(), IsEmpty());
 }
 
+TEST_F(Objects, TheCameraStaysOutsideAShip) {
+  const auto limit = [&] { return rig.features.view.Orbit().actorLimit(EnginePosition(Here()), {0, 1, 0}, 4, 0.1f); };
+  const auto moor = [&](int above) {
+    rig.Receive(packets::VehicleInfo(905, {Here().x, Here().y, Here().z + above}, 0));
+  };
+  moor(200);
+  EXPECT_NEAR(limit(), 1.4f, 0.05f);
+  moor(2000);
+  EXPECT_EQ(limit(), 4);
+}
+
 TEST_F(Objects, TheFerrySaysOnItsPierThatItWillLeave) {
   const auto sails = [&] { return rig.client.stores.world.Vehicles().begin()->second.moving; };
   rig.Command("teleport pier");
