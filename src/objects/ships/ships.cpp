@@ -5,8 +5,6 @@
 #include "controls/movement/player_movement.h"
 #include "engine/collision/collision_world.h"
 #include "engine/scene/scene.h"
-#include "protocol/failure_text.h"
-#include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "session/senders/movement_senders.h"
 #include "world/drawing/world_entity_render_layer.h"
@@ -50,8 +48,7 @@ void Ships::BoardWhenNear() {
   if (std::hypot(double(at.x) - edge.x, double(at.y) - edge.y) >= BoardingReach ||
       std::abs(double(at.z)) > BoardingHeight)
     return;
-  Report(senders::BoardVehicle(*c.client.session, ship->objectId, std::exchange(boarding, std::nullopt)->point))
-      .Detach();
+  senders::BoardVehicle(*c.client.session, ship->objectId, std::exchange(boarding, std::nullopt)->point).Detach();
 }
 
 void Ships::UpdateVisuals() {
@@ -115,7 +112,7 @@ bool Ships::TryVehicleTap(Vec2 pixels) {
     WalkAboard(ship->objectId, point, ship->ToLocal(ToServer(origin), now)).Detach();
   } else if (const std::optional<Vec3> goal =
                  IsOwnShip(*hit) ? ResolveVehicleTarget(origin, hit->point) : std::nullopt) {
-    Report(movement.DispatchPlayerMove(ToServer(*goal), ToServer(origin))).Detach();
+    movement.DispatchPlayerMove(ToServer(*goal), ToServer(origin)).Detach();
   }
   return true;
 }
@@ -123,20 +120,8 @@ bool Ships::TryVehicleTap(Vec2 pixels) {
 // The server moves the player to the ship. The request to board is sent when he is near.
 Task<> Ships::WalkAboard(int vehicleId, WorldPosition point, WorldPosition from) {
   const int playerId = c.Player()->objectId;
-  const bool sent = co_await Report(senders::MoveInVehicle(*c.client.session, vehicleId, point, from));
+  const bool sent = co_await senders::MoveInVehicle(*c.client.session, vehicleId, point, from);
   if (sent && c.client.stores.world.PlayerId() == playerId) boarding = {vehicleId, point, c.Now() + BoardingSeconds};
-}
-
-// Returns true if the request was sent, and the session is still the same.
-Task<bool> Ships::Report(Task<bool> sending) {
-  const std::shared_ptr<GameSession> owner = c.client.session;
-  try {
-    const bool sent = co_await sending;
-    co_return c.client.session == owner&& sent;
-  } catch (const std::exception& error) {
-    if (c.client.session == owner) c.client.message = L::F("Транспорт: {0}", FailureText(error));
-  }
-  co_return false;
 }
 
 bool Ships::IsOwnShip(const Hit& hit) const {

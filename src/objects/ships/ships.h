@@ -47,7 +47,6 @@ class Ships final : public MainTasks {
   void BoardWhenNear();
   void UpdateVisuals();
   Task<> WalkAboard(int vehicleId, WorldPosition point, WorldPosition from);
-  Task<bool> Report(Task<bool> sending);
   std::optional<Vec3> VehicleFloor(Vec3 point) const;
   bool IsOwnShip(const Hit& hit) const;
 
