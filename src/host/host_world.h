@@ -40,11 +40,11 @@ class HostWorld final : public StreamedWorld {
   ChunkLoader chunks{stream, interest, floor, chunkFiles, geometry};
   RegionPacks packs;
   RegionLoader loader{stream, work, {index, metadata, packs, chunks, geometry}};
-  NeighbourWindows neighbours{stream, work, {index, interest, metadata, circle, chunks}};
+  NeighbourRegions neighbours{stream, work, {index, interest, metadata, circle, chunks}};
 
   // host/streaming: chooses the next loads, and lets the player enter, cross borders and leave.
   Residency residency{stream, work, failures, {visibility, interest, floor, chunkFiles}};
-  PrimaryWindow primary{stream, work, failures, residency};
+  MainRegionPasses primary{stream, work, failures, residency};
   PackNeighbours packNeighbours{stream, index, metadata, packs, neighbours};
   NeighbourRequests requests{stream, work, failures, {index, interest, ground, metadata, neighbours, residency}};
   StreamPump pump{stream, work, failures, {index, interest, floor, circle, neighbours, primary, requests}};

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "host/regions/stream_state.h"
-#include "world/streaming/world_window_plan.h"
+#include "world/streaming/region_plan.h"
 
 namespace orvessa {
 
@@ -14,7 +14,7 @@ class VisibilityFilter;
 struct NetworkBudgetOwner {
   SharedRegion region;
   ChunkIds required;  // sorted
-  WorldWindowPlan candidate{}, selected{};
+  RegionPlan candidate{}, selected{};
 };
 
 // Assigns priorities to all chunks that the regions propose, as seen from one place.

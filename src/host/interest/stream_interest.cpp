@@ -10,7 +10,7 @@
 #include "settings/graphics/game_graphics_settings.h"
 #include "settings/power/thermal_governor.h"
 #include "world/regions/world_streaming_rank.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 namespace {
@@ -123,8 +123,8 @@ ChunkIds StreamInterest::SelectNetworkView(const LoadedRegion& region, const Reg
 ChunkIds StreamInterest::StageNetworkView(const LoadedRegion& region, const ChunkIds& required, const RegionView& view,
                                           Vec3 center) const {
   const ChunkIds resident = region.streamer->Resident();
-  return WorldStreamingWindow::ProgressiveCandidates(required, SelectNetworkView(region, view, center, resident),
-                                                     resident, WorldStreamingWindow::OptionalImportsPerPass);
+  return RegionPlanner::ProgressiveCandidates(required, SelectNetworkView(region, view, center, resident), resident,
+                                              RegionPlanner::OptionalImportsPerPass);
 }
 
 StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const ChunkIds& required,
@@ -138,9 +138,9 @@ StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const Chunk
     return !main.streamer->IsResident(id) && visibility.HiddenByVisibility(main, id, distance);
   });
   CountMissing(candidates.circle, view);
-  const int fresh = HasBacklog() && !UnderMemoryPressure() ? WorldStreamingWindow::BacklogImportsPerPass
-                                                           : WorldStreamingWindow::OptionalImportsPerPass;
-  candidates.nearby = WorldStreamingWindow::ProgressiveCandidates(required, candidates.circle, resident, fresh);
+  const int fresh = HasBacklog() && !UnderMemoryPressure() ? RegionPlanner::BacklogImportsPerPass
+                                                           : RegionPlanner::OptionalImportsPerPass;
+  candidates.nearby = RegionPlanner::ProgressiveCandidates(required, candidates.circle, resident, fresh);
   return candidates;
 }
 
@@ -152,7 +152,7 @@ LoadedRegion::ViewInterest StreamInterest::AdjacentViewInterest(const LoadedRegi
 }
 
 bool StreamInterest::HasBacklog() const {
-  return stream.host.backlog.missingCircleChunks >= WorldStreamingWindow::BacklogThreshold;
+  return stream.host.backlog.missingCircleChunks >= RegionPlanner::BacklogThreshold;
 }
 
 // Ignores missing chunks that do not fit the budget.

@@ -121,7 +121,7 @@ std::string StreamedGround::DescribeNetworkGround(Vec3 position) {
 
 std::optional<std::string> StreamedGround::TryDescribeUnavailableNetworkCoverage(Vec3 position) const {
   const std::optional<WorldTile> tile = WorldTile::Under(position);
-  if (!tile || !stream.Streams() || !stream.main->window || stream.Opening() || stream.host.streamingPaused) return {};
+  if (!tile || !stream.Streams() || !stream.main->planner || stream.Opening() || stream.host.streamingPaused) return {};
   if (!stream.host.content.worldLocations || !index.NetworkPointJob(position).empty()) return {};
   return L::F("Область {0}_{1} ещё не подготовлена в этом выпуске. Можно вернуться на загруженную территорию.", tile->x,
               tile->y);

@@ -2,7 +2,7 @@
 
 #include "content/update/game_download_plan.h"
 #include "measure/game_performance.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 namespace {
@@ -16,7 +16,7 @@ bool Walks(Vec2 direction) { return direction != Vec2(0); }
 }  // namespace
 
 void CirclePreparation::ScheduleCircularPreparation() {
-  if (running || !stream.Streams() || !stream.main->window || !stream.position) return;
+  if (running || !stream.Streams() || !stream.main->planner || !stream.position) return;
   if (work.PreparesFiles() || stream.host.streamingPaused) return;
   if (stream.Now() < retryAt || interest.UnderMemoryPressure()) return;
   if (session.lock() != stream.Session()) Forget();
@@ -62,7 +62,8 @@ Task<> CirclePreparation::PrepareCircularFiles(Running run, Key key) {
     std::vector<Lane> lanes;
     // Regions with a pack do not need the files of their chunks.
     for (const SharedRegion& region : stream.AllRegions())
-      if (!region->pack) lanes.push_back({region->window->PreparationPlanner(), region->catalog->SelectCircular(wide)});
+      if (!region->pack)
+        lanes.push_back({region->planner->PreparationPlanner(), region->catalog->SelectCircular(wide)});
     co_await PrepareLanes(std::move(lanes), run.source.Token());
     completed = std::move(key);
   } catch (const std::exception& error) {
@@ -82,7 +83,7 @@ Task<> CirclePreparation::PrepareLanes(std::vector<Lane> lanes, CancelToken toke
       continue;
     }
     examined += int(batch.size());
-    const WorldWindowPlan plan = co_await lane.planner->Plan({}, batch, {BatchSize, remaining}, token);
+    const RegionPlan plan = co_await lane.planner->Plan({}, batch, {BatchSize, remaining}, token);
     co_await lane.planner->Files(plan)->Ensure(token);
     token.ThrowIfCancelled();
     remaining -= plan.perChunkFileBytes;

@@ -44,7 +44,7 @@ class CirclePreparation final : public MainTasks {
     Vec2 direction;
   };
   struct Lane {
-    std::shared_ptr<WorldStreamingWindow> planner;
+    std::shared_ptr<RegionPlanner> planner;
     ChunkIds candidates;
     std::size_t next = 0;
   };

@@ -4,7 +4,7 @@
 #include "runtime/demand.h"
 #include "runtime/json.h"
 #include "world/ground/world_surface_chunk.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 namespace {
@@ -37,8 +37,8 @@ Task<> RegionLoader::LoadRegion(std::string job, CancelToken token, WorldHost::P
 
 Task<> RegionLoader::OpenCatalog(SharedRegion region, RegionFiles files, CancelToken token) {
   if (stream.host.usesGameDelivery) {
-    region->window = co_await with.metadata.OpenNetworkWindow(region->job, files.RequireIndex().path, token);
-    region->catalog = region->window->Catalog();
+    region->planner = co_await with.metadata.OpenPlanner(region->job, files.RequireIndex().path, token);
+    region->catalog = region->planner->Catalog();
     co_return;
   }
   const Output chunks = *files.Find(files.Folder() + RegionStreamingManifest::FileSuffix);

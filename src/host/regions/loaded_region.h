@@ -18,7 +18,7 @@ namespace orvessa {
 
 class ContentDeliverySession;
 class RegionPackWorld;
-class WorldStreamingWindow;
+class RegionPlanner;
 
 // A region in the scene, either the main one or a neighbour. When the player crosses a border, the two exchange their
 // roles.
@@ -36,9 +36,9 @@ struct LoadedRegion {
 
   Snapshot<RegionStreamingCatalog> catalog{};  // null for a region that was loaded whole, which has no streamer either
   std::unique_ptr<RegionChunkStreamer> streamer{};
-  std::shared_ptr<WorldStreamingWindow> window{};  // with game delivery only
-  Ref<RegionPackWorld> pack{};                     // all cells are resident, and do not count against a budget
-  std::vector<LoadedImport> imports{};             // for a region that was loaded whole
+  std::shared_ptr<RegionPlanner> planner{};  // with game delivery only
+  Ref<RegionPackWorld> pack{};               // all cells are resident, and do not count against a budget
+  std::vector<LoadedImport> imports{};       // for a region that was loaded whole
 
   // Chunks that the budget has admitted, and their cost.
   ChunkIds desired{};

@@ -10,25 +10,25 @@
 
 namespace orvessa {
 
-class WorldStreamingWindow;
+class RegionPlanner;
 
 // Opens the index and the catalog of regions, and caches the last few: a player who walks along a border needs the
 // same ones repeatedly.
 class NeighbourMetadata final : public MainTasks {
  public:
-  using Window = std::shared_ptr<WorldStreamingWindow>;
+  using Planner = std::shared_ptr<RegionPlanner>;
   static constexpr int MaximumPreparedAdjacentMetadata = 8;
   static constexpr std::int64_t MaximumPreparedAdjacentMetadataBytes = 16 << 20;
 
   NeighbourMetadata(const StreamState& stream, RegionIndex& index) : stream(stream), index(index) {}
   ~NeighbourMetadata() { StopTasks(); }
 
-  // Returns the window of a region that is in the scene or cached, otherwise opens a new one.
-  Task<Window> OpenNetworkWindow(std::string job, std::string regionPath, CancelToken token);
+  // Returns the planner of a region that is in the scene or cached, otherwise opens a new one.
+  Task<Planner> OpenPlanner(std::string job, std::string regionPath, CancelToken token);
   // The same, and also binds the region's job.
-  Task<Window> OpenAdjacentNetworkMetadata(std::string job, CancelToken token);
-  // Keeps the window of the region that is about to be entered, until the next call.
-  void KeepForEntry(Window window) { entryWindow = std::move(window); }
+  Task<Planner> OpenAdjacentNetworkMetadata(std::string job, CancelToken token);
+  // Keeps the planner of the region that is about to be entered, until the next call.
+  void KeepForEntry(Planner planner) { entryPlanner = std::move(planner); }
   void RemovePreparedAdjacentMetadata(const std::string& job);
   void Clear() { prepared.Clear(); }
 
@@ -36,12 +36,12 @@ class NeighbourMetadata final : public MainTasks {
   std::int64_t Bytes() const { return prepared.Cost(); }
 
  private:
-  Window Known(const std::string& job);
+  Planner Known(const std::string& job);
 
   const StreamState& stream;
   RegionIndex& index;
-  Window entryWindow;
-  RecentMap<std::string, Window> prepared{MaximumPreparedAdjacentMetadata, MaximumPreparedAdjacentMetadataBytes};
+  Planner entryPlanner;
+  RecentMap<std::string, Planner> prepared{MaximumPreparedAdjacentMetadata, MaximumPreparedAdjacentMetadataBytes};
 };
 
 }  // namespace orvessa

@@ -52,8 +52,8 @@ bool RegionIndex::Covers(const std::string& job, Vec3 position) const {
 bool RegionIndex::SameNetworkTile(Vec3 position) const { return stream.main && Covers(stream.main->job, position); }
 
 LoadedRegion* RegionIndex::Serving(Vec3 position) const {
-  LoadedRegion* window = stream.FindAdjacentNetworkWindow(NetworkPointJob(position)).get();
-  return window && window->ready && stream.IsLive(*window) ? window : nullptr;
+  LoadedRegion* neighbour = stream.FindNeighbour(NetworkPointJob(position)).get();
+  return neighbour && neighbour->ready && stream.IsLive(*neighbour) ? neighbour : nullptr;
 }
 
 std::vector<RegionIndex::Neighbour> RegionIndex::NeighboursOf(Vec3 position) const {

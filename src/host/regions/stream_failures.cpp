@@ -34,11 +34,11 @@ void StreamFailures::RecoverFailedNetworkStream() {
 }
 
 void StreamFailures::StartAgain(std::string_view by) {
-  work.CancelNetworkWindowWork(by);
+  work.CancelMainRequest(by);
   failedAt.reset();
   failed = false;
   failure.clear();
-  stream.main->desired.clear();  // makes the pump request the chunks of a region without a window again
+  stream.main->desired.clear();  // makes the pump request the chunks of a region without a planner again
   work.PlanAgainAtOnce();
 }
 

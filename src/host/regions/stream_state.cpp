@@ -14,7 +14,7 @@ std::vector<SharedRegion> StreamState::AllRegions() const {
   return all;
 }
 
-SharedRegion StreamState::FindAdjacentNetworkWindow(const std::string& job) const {
+SharedRegion StreamState::FindNeighbour(const std::string& job) const {
   const auto found = neighbours.find(job);
   return found == neighbours.end() ? nullptr : found->second;
 }

@@ -45,7 +45,7 @@ struct StreamState {
   bool IsLive(const LoadedRegion& region) const { return !region.closed && region.root && region.session == Session(); }
   // Returns a copy with the main region first, because regions may be removed during the iteration.
   std::vector<SharedRegion> AllRegions() const;
-  SharedRegion FindAdjacentNetworkWindow(const std::string& job) const;
+  SharedRegion FindNeighbour(const std::string& job) const;
   // True when the resident chunks are within the limits. Packs do not count.
   bool WithinLimits(ResidencyLimits limits) const;
 

@@ -6,7 +6,7 @@ namespace orvessa {
 
 // ---- Running work
 
-void StreamWork::BeginWindow(WindowRequest request, std::string_view by) {
+void StreamWork::BeginMain(MainRequest request, std::string_view by) {
   CancelRequests(by);
   planned = request.interest;
   running = std::move(request);
@@ -26,7 +26,7 @@ void StreamWork::BeginFiles(const CancelSource& source) {
 bool StreamWork::End(const CancelSource& source) {
   if (files == source) {
     files.reset();
-  } else if ((Window() && Window()->source == source) || (Neighbour() && Neighbour()->source == source)) {
+  } else if ((Main() && Main()->source == source) || (Neighbour() && Neighbour()->source == source)) {
     running = {};
   } else {
     return false;
@@ -36,13 +36,13 @@ bool StreamWork::End(const CancelSource& source) {
 
 // ---- Cancelling
 
-void StreamWork::CancelNetworkWindowWork(std::string_view by) {
+void StreamWork::CancelMainRequest(std::string_view by) {
   CancelCircularPreparation();
   PlanAgain();
-  if (!Window()) return;
+  if (!Main()) return;
   cancelledBy = by;
   GamePerformance::Increment("world.window_cancel_requests");
-  const CancelSource source = Window()->source;
+  const CancelSource source = Main()->source;
   running = {};
   source.Cancel();
 }
@@ -57,7 +57,7 @@ void StreamWork::CancelAdjacentNetworkRequest() {
 
 void StreamWork::CancelRequests(std::string_view by) {
   CancelAdjacentNetworkRequest();
-  CancelNetworkWindowWork(by);
+  CancelMainRequest(by);
 }
 
 void StreamWork::CancelFiles() {

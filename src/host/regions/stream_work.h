@@ -8,10 +8,10 @@
 namespace orvessa {
 
 // Everything that a plan of the main region depends on. While it is unchanged, no new plan is made.
-struct WindowInterest {
+struct PlanInterest {
   IdDigest required, circle{}, resident{};
   ResidencyLimits limits{};
-  bool operator==(const WindowInterest&) const = default;
+  bool operator==(const PlanInterest&) const = default;
 };
 
 // The running work, and the time of the next choice. One request runs at a time, for the main region or for a
@@ -20,11 +20,11 @@ struct WindowInterest {
 // Main thread.
 class StreamWork {
  public:
-  struct WindowRequest {
+  struct MainRequest {
     CancelSource source;
     // Set for a streaming pass, but not for the first chunks of a world.
     std::optional<ChunkIds> required{};
-    std::optional<WindowInterest> interest{};
+    std::optional<PlanInterest> interest{};
   };
   struct NeighbourRequest {
     CancelSource source;
@@ -35,28 +35,28 @@ class StreamWork {
 
   explicit StreamWork(const Frame& frame) : frame(frame) {}
 
-  // ---- Running work. Each of the next three functions cancels the previous request. `by` is for the log.
-  void BeginWindow(WindowRequest request, std::string_view by);
+  // ---- Running work. Each of the next three functions cancels the previous request. `by` names the reason in the log.
+  void BeginMain(MainRequest request, std::string_view by);
   void BeginNeighbour(NeighbourRequest request, std::string_view by);
   void BeginFiles(const CancelSource& source);
   // Ends the request; returns whether it was still current.
   bool End(const CancelSource& source);
 
   // Return null unless such a request is running.
-  const WindowRequest* Window() const { return std::get_if<WindowRequest>(&running); }
+  const MainRequest* Main() const { return std::get_if<MainRequest>(&running); }
   const NeighbourRequest* Neighbour() const { return std::get_if<NeighbourRequest>(&running); }
-  bool PassPending() const { return Window() && Window()->required; }
+  bool PassPending() const { return Main() && Main()->required; }
   bool WalksIntoNeighbour() const { return Neighbour() && !Neighbour()->visualOnly; }
   bool PreparesFiles() const { return files.has_value(); }
   bool PreparesFiles(const CancelSource& source) const { return files == source; }
   // True while ground is being loaded.
   bool NetworkStreamPending() const { return PassPending() || WalksIntoNeighbour() || PreparesFiles(); }
-  bool IsFree() const { return !Window() && !Neighbour() && !PreparesFiles(); }
+  bool IsFree() const { return !Main() && !Neighbour() && !PreparesFiles(); }
   // Held during a pass over the budget, because a cancelled pass may still be ending.
   Semaphore residencyGate{1};
 
   // ---- Cancelling
-  void CancelNetworkWindowWork(std::string_view by);
+  void CancelMainRequest(std::string_view by);
   void CancelAdjacentNetworkRequest();
   void CancelRequests(std::string_view by);  // cancels both
   const std::string& CancelledBy() const { return cancelledBy; }
@@ -69,17 +69,17 @@ class StreamWork {
   bool IsChoiceDue() const { return frame.now >= nextUpdate; }
   void ChooseAtOnce() { nextUpdate = 0; }
   void ChooseAfter(double seconds) { nextUpdate = frame.now + seconds; }
-  bool IsPlanned(const WindowInterest& interest) const { return interest == planned; }
+  bool IsPlanned(const PlanInterest& interest) const { return interest == planned; }
   void PlanAgain() { planned.reset(); }
   void PlanAgainAtOnce();
 
  private:
   const Frame& frame;
-  std::variant<std::monostate, WindowRequest, NeighbourRequest> running;
+  std::variant<std::monostate, MainRequest, NeighbourRequest> running;
   std::optional<CancelSource> files;
   CancelSource ahead;
   std::string cancelledBy;
-  std::optional<WindowInterest> planned;
+  std::optional<PlanInterest> planned;
   double nextUpdate = 0;
 };
 

@@ -25,12 +25,12 @@ bool NeighbourRequests::PreparesFloorOf(const std::string& job) const {
   return work.WalksIntoNeighbour() && work.Neighbour()->job == job;
 }
 
-void NeighbourRequests::RequestAdjacentNetworkWindow(CoverageStep step, bool lookAhead) {
-  if (!stream.main->window || failures.HasFailed() || stream.host.streamingPaused) return;
+void NeighbourRequests::RequestNeighbour(CoverageStep step, bool lookAhead) {
+  if (!stream.main->planner || failures.HasFailed() || stream.host.streamingPaused) return;
   const std::string& job = with.index.NetworkPointJob(step.to);
   if (job.empty()) return StepOutOfTheWorld(step.to);
   if (job == stream.main->job || PreparesFloorOf(job) || with.ground.TryGround(step.to)) return;
-  PrepareAdjacentNetworkWindow({step, job, lookAhead}).Detach();
+  PrepareNeighbour({step, job, lookAhead}).Detach();
 }
 
 void NeighbourRequests::StepOutOfTheWorld(Vec3 to) {
@@ -49,18 +49,18 @@ void NeighbourRequests::RequestAdjacentFloorAhead(CoverageStep step) {
   if (job.empty() || job == stream.main->job || with.index.Serving(ahead(AdjacentFloorLookAhead))) return;
   int border = 1;
   while (with.index.NetworkPointJob(ahead(border)) != job) ++border;
-  RequestAdjacentNetworkWindow({step.from, ahead(border + 1)}, true);
+  RequestNeighbour({step.from, ahead(border + 1)}, true);
 }
 
 // ---- View
 
 bool NeighbourRequests::TryPrefetchAdjacentView(const RegionFrustum& view) {
-  if (!stream.main->window || stream.Now() < nextViewAt || failures.ViewRests()) return false;
+  if (!stream.main->planner || stream.Now() < nextViewAt || failures.ViewRests()) return false;
   const Vec3 center = *stream.position;
   std::string job = ChooseViewNeighbour(center);
   if (job.empty()) return false;
   nextViewAt = stream.Now() + ViewPrefetchSeconds;
-  PrepareAdjacentNetworkWindow({.step = {center, center}, .job = std::move(job), .view = view}).Detach();
+  PrepareNeighbour({.step = {center, center}, .job = std::move(job), .view = view}).Detach();
   return true;
 }
 
@@ -79,8 +79,9 @@ std::string NeighbourRequests::ChooseViewNeighbour(Vec3 center) {
   for (const auto& [range, job] : candidates)
     if (!stream.neighbours.contains(job) && with.neighbours.CanPrepareAdjacentNetworkSlot(job, center)) return job;
   for (const auto& [range, job] : candidates) {
-    const SharedRegion window = stream.FindAdjacentNetworkWindow(job);
-    if (window && !window->pack && window->viewInterest != with.interest.AdjacentViewInterest(*window, center))
+    const SharedRegion neighbour = stream.FindNeighbour(job);
+    if (neighbour && !neighbour->pack &&
+        neighbour->viewInterest != with.interest.AdjacentViewInterest(*neighbour, center))
       return job;
   }
   return {};
@@ -88,7 +89,7 @@ std::string NeighbourRequests::ChooseViewNeighbour(Vec3 center) {
 
 // ---- The preparation
 
-Task<> NeighbourRequests::PrepareAdjacentNetworkWindow(Preparation run) {
+Task<> NeighbourRequests::PrepareNeighbour(Preparation run) {
   work.BeginNeighbour({run.source, run.job, run.step, run.view.has_value()},
                       run.view ? "TryPrefetchAdjacentView" : "RequestAdjacentNetworkWindow");
   const HostOperation operation(stream.host);
@@ -103,8 +104,7 @@ Task<> NeighbourRequests::PrepareAdjacentNetworkWindow(Preparation run) {
   } catch (const std::exception& error) {
     if (!run.source.IsCancelled()) Fail(run, error);
   }
-  if (run.created && !run.created->ready && run.created != stream.main)
-    with.neighbours.RemoveAdjacentNetworkWindow(run.created);
+  if (run.created && !run.created->ready && run.created != stream.main) with.neighbours.Remove(run.created);
   if (work.End(run.source)) work.ChooseAtOnce();
 }
 
@@ -112,41 +112,41 @@ Task<> NeighbourRequests::Prepare(Preparation* run) {
   const CancelToken token = run->source.Token();
   const Vec3 from = run->step.from;
   RequireCurrent(*run);
-  SharedRegion window = stream.FindAdjacentNetworkWindow(run->job);
-  if (!window) {
+  SharedRegion neighbour = stream.FindNeighbour(run->job);
+  if (!neighbour) {
     auto metadata = co_await with.metadata.OpenAdjacentNetworkMetadata(run->job, token);
     RequireCurrent(*run);
-    window = stream.FindAdjacentNetworkWindow(run->job);  // a pack may have been finished meanwhile
-    if (!window && !with.neighbours.MakeAdjacentNetworkSlot(run->job, from, !run->view)) co_return;
-    if (!window) window = run->created = with.neighbours.CreateAdjacentNetworkWindow(std::move(metadata));
+    neighbour = stream.FindNeighbour(run->job);  // a pack may have been finished meanwhile
+    if (!neighbour && !with.neighbours.MakeAdjacentNetworkSlot(run->job, from, !run->view)) co_return;
+    if (!neighbour) neighbour = run->created = with.neighbours.Create(std::move(metadata));
   }
-  if (window->pack || !stream.IsLive(*window)) co_return;
+  if (neighbour->pack || !stream.IsLive(*neighbour)) co_return;
 
   co_await with.residency.UpdateNetworkResidency(
       {.token = token, .requireCurrent = [this, run] { RequireCurrent(*run); }, .center = from}, {}, run->view);
   RequireCurrent(*run);
-  run->view ? AcceptView(*run, window) : AcceptFloor(*run, *window);
+  run->view ? AcceptView(*run, neighbour) : AcceptFloor(*run, *neighbour);
 }
 
 void NeighbourRequests::RequireCurrent(const Preparation& run) const {
-  const double drift = run.view ? NeighbourWindows::ViewHysteresis : AdjacentFloorDrift;
+  const double drift = run.view ? NeighbourRegions::ViewHysteresis : AdjacentFloorDrift;
   const std::optional<Vec3>& position = stream.position;
   if (run.source.IsCancelled() || !position || glm::distance(*position, run.step.from) > drift)
     throw CancelledError(run.source.Token());
 }
 
-void NeighbourRequests::AcceptFloor(const Preparation& run, LoadedRegion& window) const {
+void NeighbourRequests::AcceptFloor(const Preparation& run, LoadedRegion& neighbour) const {
   const Vec3 to = run.step.to;
-  if (with.ground.StepGround(window, to) || (run.lookAhead && window.ResidentCount() > 0)) return;
+  if (with.ground.StepGround(neighbour, to) || (run.lookAhead && neighbour.ResidentCount() > 0)) return;
   LogError("[OVWorld] adjacent floor missing job=", run.job, " primary=", stream.main->job,
-           " from=", Place(run.step.from), " to=", Place(to), " resident=", Join(window.streamer->Resident(), ","));
+           " from=", Place(run.step.from), " to=", Place(to), " resident=", Join(neighbour.streamer->Resident(), ","));
   throw DataError(L::T("В соседней области нет настоящей поверхности для следующего шага"));
 }
 
-void NeighbourRequests::AcceptView(const Preparation& run, const SharedRegion& window) {
-  if (window->ready || !with.interest.SelectNetworkView(*window, run.view, run.step.from, {}).empty()) return;
+void NeighbourRequests::AcceptView(const Preparation& run, const SharedRegion& neighbour) {
+  if (neighbour->ready || !with.interest.SelectNetworkView(*neighbour, run.view, run.step.from, {}).empty()) return;
   if (run.step.from == emptyProbe.first) emptyJobs.insert(run.job);
-  with.neighbours.RemoveAdjacentNetworkWindow(window);
+  with.neighbours.Remove(neighbour);
 }
 
 void NeighbourRequests::Fail(const Preparation& run, const std::exception& error) {

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "host/interest/streamed_ground.h"
-#include "host/loading/neighbour_windows.h"
+#include "host/loading/neighbour_regions.h"
 #include "host/streaming/residency.h"
 #include "runtime/task.h"
 
@@ -23,7 +23,7 @@ class NeighbourRequests final : public MainTasks {
     const StreamInterest& interest;
     StreamedGround& ground;
     NeighbourMetadata& metadata;
-    NeighbourWindows& neighbours;
+    NeighbourRegions& neighbours;
     Residency& residency;
   };
 
@@ -33,7 +33,7 @@ class NeighbourRequests final : public MainTasks {
 
   // Requests the ground for a step that ends outside the main region. With `lookAhead` the height of its end is only a
   // guess.
-  void RequestAdjacentNetworkWindow(CoverageStep step, bool lookAhead = false);
+  void RequestNeighbour(CoverageStep step, bool lookAhead = false);
   // Requests the ground ahead of a step that stays inside the main region.
   void RequestAdjacentFloorAhead(CoverageStep step);
   // Returns whether it has started a load. Call only while no other work runs and the main region has its floor.
@@ -53,11 +53,11 @@ class NeighbourRequests final : public MainTasks {
   bool PreparesFloorOf(const std::string& job) const;
   std::string ChooseViewNeighbour(Vec3 center);
 
-  Task<> PrepareAdjacentNetworkWindow(Preparation run);
+  Task<> PrepareNeighbour(Preparation run);
   Task<> Prepare(Preparation* run);
   void RequireCurrent(const Preparation& run) const;
-  void AcceptFloor(const Preparation& run, LoadedRegion& window) const;
-  void AcceptView(const Preparation& run, const SharedRegion& window);
+  void AcceptFloor(const Preparation& run, LoadedRegion& neighbour) const;
+  void AcceptView(const Preparation& run, const SharedRegion& neighbour);
   void Fail(const Preparation& run, const std::exception& error);
 
   StreamState& stream;

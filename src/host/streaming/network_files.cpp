@@ -7,7 +7,7 @@
 #include "models/bundles/mobile_bundle_resources.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 
@@ -38,16 +38,16 @@ Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token
   const RegionFiles files = co_await index.FilesOf(job, token);
   timer.Lap("bind");
   if (!files.Index()) throw DataError(L::T("В выбранной карте нет индекса потоковой загрузки"));
-  const auto window = co_await metadata.OpenNetworkWindow(job, files.Index()->path, token);
+  const auto planner = co_await metadata.OpenPlanner(job, files.Index()->path, token);
   timer.Lap("window");
   // The opening decides whether a place without chunks is acceptable. A pack does not need the files of its chunks.
-  if (!window->Initial(position).empty() && !files.ServerPackFolder())
-    ObserveNetworkPlan(stream, co_await window->PlanInitial(position, token));
+  if (!planner->Initial(position).empty() && !files.ServerPackFolder())
+    ObserveNetworkPlan(stream, co_await planner->PlanInitial(position, token));
   timer.Lap("plan");
   if (!model.empty()) co_await PrepareModel(model, token, progress);
   timer.Lap("model");
   token.ThrowIfCancelled();
-  metadata.KeepForEntry(window);
+  metadata.KeepForEntry(planner);
   LogInfo("OVWorldTiming prepare region=", job, timer.Describe());
 }
 

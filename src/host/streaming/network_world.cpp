@@ -165,7 +165,7 @@ void NetworkWorld::UnloadRegion() {
   }
   work.CancelRequests("UnloadRegion");
   with.packNeighbours.AbandonPackNeighbours();
-  with.neighbours.CancelAdjacentNetworkWindow();
+  with.neighbours.RemoveAll();
   with.interest.ForgetView();
   failures.Forget();
   stream.coverage.reset();

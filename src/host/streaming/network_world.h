@@ -3,7 +3,7 @@
 #include <string>
 
 #include "host/loading/region_loader.h"
-#include "host/streaming/primary_window.h"
+#include "host/streaming/main_region_passes.h"
 #include "host/streaming/region_crossing.h"
 
 namespace orvessa {
@@ -14,9 +14,9 @@ class NetworkWorld final : public MainTasks {
   struct Helpers {
     RegionIndex& index;
     StreamInterest& interest;
-    NeighbourWindows& neighbours;
+    NeighbourRegions& neighbours;
     PackNeighbours& packNeighbours;
-    PrimaryWindow& primary;
+    MainRegionPasses& primary;
     RegionLoader& loader;
     RegionCrossing& crossing;
     Event<>& unloading;  // StreamedWorld::RegionUnloading

@@ -4,7 +4,7 @@
 #include "measure/lap_timer.h"
 #include "runtime/log.h"
 #include "world/packs/region_pack_world.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 
@@ -22,7 +22,7 @@ Task<int> PackNeighbours::PreloadPackNeighbours(Vec3 position, double nearUnits,
   const CancelSource either(token, generation.Token());
   std::vector<Task<bool>> loads;
   for (const auto& [tile, job] : index.NeighboursOf(position)) {
-    const SharedRegion open = stream.FindAdjacentNetworkWindow(job);
+    const SharedRegion open = stream.FindNeighbour(job);
     if (tile.WidestGap(position) > nearUnits || job == stream.main->job || (open && open->pack)) continue;
     if (!stream.packNeighboursLoading.contains(job)) loads.push_back(LoadPackNeighbour(job, either.Token()));
   }
@@ -62,15 +62,15 @@ Task<bool> PackNeighbours::BuildPackNeighbour(SharedRegion region, CancelToken t
   if (!files.Index() || files.Folder() != *folder)
     throw DataError("Side-loaded pack is not for the current region version");
 
-  region->window = co_await metadata.OpenAdjacentNetworkMetadata(job, token);
-  region->catalog = region->window->Catalog();
+  region->planner = co_await metadata.OpenAdjacentNetworkMetadata(job, token);
+  region->catalog = region->planner->Catalog();
   co_await packs.LoadRegionPack(region, files, token, {});
   token.ThrowIfCancelled();
   // The player may have walked in over its chunks meanwhile.
   if (!region->pack || !stream.IsLive(*region) || stream.main->job == job) co_return false;
 
   region->streamer->Update(region->pack->CellIDs(), token).Wait();  // the cells are already built: this does not block
-  neighbours.RemoveAdjacentNetworkWindow(stream.FindAdjacentNetworkWindow(job));
+  neighbours.Remove(stream.FindNeighbour(job));
   region->ready = true;
   stream.neighbours[job] = region;
   co_return true;

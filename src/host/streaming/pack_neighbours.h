@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "host/loading/neighbour_windows.h"
+#include "host/loading/neighbour_regions.h"
 #include "host/loading/region_packs.h"
 #include "runtime/task.h"
 
@@ -13,7 +13,7 @@ namespace orvessa {
 class PackNeighbours final : public MainTasks {
  public:
   PackNeighbours(StreamState& stream, RegionIndex& index, NeighbourMetadata& metadata, RegionPacks& packs,
-                 NeighbourWindows& neighbours)
+                 NeighbourRegions& neighbours)
       : stream(stream), index(index), metadata(metadata), packs(packs), neighbours(neighbours) {}
   ~PackNeighbours() { StopTasks(); }
 
@@ -31,7 +31,7 @@ class PackNeighbours final : public MainTasks {
   RegionIndex& index;
   NeighbourMetadata& metadata;
   RegionPacks& packs;
-  NeighbourWindows& neighbours;
+  NeighbourRegions& neighbours;
   CancelSource generation;  // cancelled when the loads are no longer wanted
 };
 

@@ -2,7 +2,7 @@
 
 #include "measure/game_performance.h"
 #include "runtime/log.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 
@@ -50,7 +50,7 @@ bool RegionCrossing::HoldRegionCrossing(Vec3 position) const {
 bool RegionCrossing::CanKeepPublishedNetworkWorldVisible(Vec3 position) const {
   if (!stream.Streams() || work.PreparesFiles() || stream.host.streamingPaused || failures.HasFailed()) return false;
   const LoadedRegion& main = *stream.main;
-  return main.window && stream.IsLive(main) && main.ResidentCount() > 0 && stream.position &&
+  return main.planner && stream.IsLive(main) && main.ResidentCount() > 0 && stream.position &&
          with.index.SameNetworkTile(position) && with.index.SameNetworkTile(*stream.position) &&
          glm::distance(position, *stream.position) <= with.interest.NetworkViewRadius();
 }
@@ -58,8 +58,8 @@ bool RegionCrossing::CanKeepPublishedNetworkWorldVisible(Vec3 position) const {
 bool RegionCrossing::TryReusePublishedNetworkWorld(Vec3 position) {
   if (stream.Opening() || !CanKeepPublishedNetworkWorldVisible(position)) return false;
   const LoadedRegion& main = *stream.main;
-  const ChunkIds required = main.window->Initial(position);
-  if (required.empty() || std::ssize(required) > WorldStreamingWindow::InitialChunkLimit ||
+  const ChunkIds required = main.planner->Initial(position);
+  if (required.empty() || std::ssize(required) > RegionPlanner::InitialChunkLimit ||
       !main.streamer->HoldsAll(required) || !with.ground.TryOwnedNetworkGround(main, position) ||
       !stream.WithinLimits(with.interest.NetworkViewLimits()))
     return false;

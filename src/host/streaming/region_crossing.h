@@ -14,7 +14,7 @@ class RegionCrossing {
     const RegionIndex& index;
     StreamInterest& interest;
     StreamedGround& ground;
-    NeighbourWindows& neighbours;
+    NeighbourRegions& neighbours;
     PackNeighbours& packNeighbours;
   };
 

@@ -9,7 +9,7 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "runtime/wait.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 namespace {
@@ -109,10 +109,10 @@ Task<bool> Residency::Run(Pass* pass, Offer optional) {
   RequireCurrent(*pass);
   const std::int64_t started = LoadProfiler::Timestamp();
   pass->limits = with.interest.NetworkViewLimits();
-  std::vector<Task<WorldWindowPlan>> planning;
+  std::vector<Task<RegionPlan>> planning;
   for (const NetworkBudgetOwner& owner : pass->owners)
-    planning.push_back(owner.region->window->Plan(owner.required, optional(owner), pass->limits, pass->token));
-  std::vector<WorldWindowPlan> plans = co_await WhenAll(std::move(planning));
+    planning.push_back(owner.region->planner->Plan(owner.required, optional(owner), pass->limits, pass->token));
+  std::vector<RegionPlan> plans = co_await WhenAll(std::move(planning));
   RequireCurrent(*pass);
   for (std::size_t i = 0; i < plans.size(); ++i) {
     ObserveNetworkPlan(stream, plans[i]);

@@ -81,7 +81,7 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
   auto finding = StallStageLog::Begin("stream.RequiredGround", StallKind);
   ChunkIds required = with.floor.RequiredNetworkChunks();
   finding.Dispose();
-  if (main.window) return TakeTurns(required, view);
+  if (main.planner) return TakeTurns(required, view);
 
   // Packaged content has no plans, so its chunks are limited by number, not by size.
   const int limit = interest.NetworkViewLimits().chunks;
@@ -99,8 +99,8 @@ void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) 
   auto selecting = StallStageLog::Begin("stream.SelectNear", StallKind);
   const StreamInterest::Candidates candidates = with.interest.MainNetworkViewCandidates(required, view);
   selecting.Dispose();
-  const WindowInterest wanted{IdDigest(required), IdDigest(candidates.circle), IdDigest(streamer.Resident()),
-                              with.interest.NetworkViewLimits()};
+  const PlanInterest wanted{IdDigest(required), IdDigest(candidates.circle), IdDigest(streamer.Resident()),
+                            with.interest.NetworkViewLimits()};
   const bool changed = !work.IsPlanned(wanted);
   const bool primaryFirst =
       changed && stream.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
@@ -116,7 +116,7 @@ void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) 
   const auto scope = GamePerformance::Measure("World.WindowSyncStart");
   const auto stall = StallStageLog::Begin("stream.WindowStart", StallKind);
   primaryHadTurn = true;
-  with.primary.StreamNetworkWindow(required, candidates.nearby, wanted).Detach();
+  with.primary.RunPass(required, candidates.nearby, wanted).Detach();
 }
 
 void StreamPump::HandOver(ChunkIds selection) {
@@ -135,26 +135,26 @@ void StreamPump::RequestNetworkStreamCoverage(CoverageStep step) {
   if (!fromMain && !with.index.Serving(step.from)) return;
   stream.coverage = step;
 
-  if (!with.index.SameNetworkTile(step.to)) return with.requests.RequestAdjacentNetworkWindow(step);
+  if (!with.index.SameNetworkTile(step.to)) return with.requests.RequestNeighbour(step);
   if (fromMain) with.requests.RequestAdjacentFloorAhead(step);
   const LoadedRegion& main = *stream.main;
   if (main.pack) return;
-  if (!fromMain && main.window && !work.Neighbour() && !failures.HasFailed()) return StepIntoMainRegion(step);
+  if (!fromMain && main.planner && !work.Neighbour() && !failures.HasFailed()) return StepIntoMainRegion(step);
   YieldToFloor(step.to);
 }
 
 // The pump rests while the player is outside the main region, so the pass is started here.
 void StreamPump::StepIntoMainRegion(CoverageStep step) {
   ChunkIds required = with.floor.RequiredOwnedNetworkChunks(*stream.main, step);
-  const WindowInterest interest{IdDigest(required)};
-  if (!work.IsPlanned(interest)) with.primary.StreamNetworkWindow(required, {}, interest).Detach();
+  const PlanInterest interest{IdDigest(required)};
+  if (!work.IsPlanned(interest)) with.primary.RunPass(required, {}, interest).Detach();
 }
 
 // Cancels work that does not load the floor that is needed now.
 void StreamPump::YieldToFloor(Vec3 to) {
   const LoadedRegion& main = *stream.main;
-  if (work.PassPending() && !std::ranges::includes(*work.Window()->required, with.floor.RequiredNetworkChunks()))
-    work.CancelNetworkWindowWork("RequestNetworkStreamCoverage");
+  if (work.PassPending() && !std::ranges::includes(*work.Main()->required, with.floor.RequiredNetworkChunks()))
+    work.CancelMainRequest("RequestNetworkStreamCoverage");
   if (work.Neighbour() && !work.WalksIntoNeighbour() && !main.streamer->HoldsAll(with.floor.RequiredNetworkChunks()))
     work.CancelAdjacentNetworkRequest();
   if (!main.streamer->HoldsAll(main.catalog->Around(to, StreamFloor::StandingMargin))) work.ChooseAtOnce();
@@ -177,7 +177,7 @@ void StreamPump::SetStreamingPaused(bool paused) {
   work.CancelAdjacentNetworkRequest();
   LoadedRegion* main = stream.main.get();
   if (!stream.Opening()) {
-    work.CancelNetworkWindowWork("SetStreamingPaused");
+    work.CancelMainRequest("SetStreamingPaused");
     if (paused && main && main->streamer) main->streamer->CancelPending();
   }
   if (main && !paused) main->desired.clear();
@@ -190,10 +190,10 @@ void StreamPump::OnWorldMemoryPressure() {
   GamePerformance::Increment("world.low_memory_events");
   work.ChooseAtOnce();
   with.interest.ObserveMemoryPressure();
-  if (work.PassPending()) work.CancelNetworkWindowWork("OnWorldMemoryPressure");
+  if (work.PassPending()) work.CancelMainRequest("OnWorldMemoryPressure");
   // While a world is opening, its first chunks and the neighbours loaded in the same pass are not cancelled.
   if (!stream.Opening() && stream.Streams()) stream.main->streamer->CancelPending();
-  if (!stream.host.regionLoading) with.neighbours.DropOptionalAdjacentWindows();
+  if (!stream.host.regionLoading) with.neighbours.DropOptional();
   LogInfo("[OVWorld] lowMemory: reduced byte/chunk budget for 30 s; circular interest and movement floor retained");
 }
 

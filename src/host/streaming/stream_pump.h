@@ -1,7 +1,7 @@
 #pragma once
 
+#include "host/streaming/main_region_passes.h"
 #include "host/streaming/neighbour_requests.h"
-#include "host/streaming/primary_window.h"
 
 namespace orvessa {
 
@@ -16,8 +16,8 @@ class StreamPump {
     StreamInterest& interest;
     const StreamFloor& floor;
     CirclePreparation& circle;
-    NeighbourWindows& neighbours;
-    PrimaryWindow& primary;
+    NeighbourRegions& neighbours;
+    MainRegionPasses& primary;
     NeighbourRequests& requests;
   };
 

@@ -10,7 +10,7 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "world/ground/world_surface_chunk.h"
-#include "world/streaming/world_window_plan.h"
+#include "world/streaming/region_plan.h"
 
 namespace orvessa {
 namespace {
@@ -93,7 +93,7 @@ void StreamStatus::ObserveFrame() {
           " imports=", geometry.ImportCount(), " engineMiB=", GamePerformance::HeapUsed() / Mebibyte);
 }
 
-void ObserveNetworkPlan(const StreamState& stream, const WorldWindowPlan& plan) {
+void ObserveNetworkPlan(const StreamState& stream, const RegionPlan& plan) {
   const auto whole = TruncateTo<std::int64_t>;
   std::int64_t files = 0;
   for (const PlannedChunk& chunk : plan.chunks) files += std::ssize(chunk.closure->files);

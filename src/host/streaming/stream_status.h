@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-struct WorldWindowPlan;
+struct RegionPlan;
 
 // Streaming information for developers: a line for their panel, counters for a recording, and slow frames.
 class StreamStatus {
@@ -43,6 +43,6 @@ class StreamStatus {
   double nextSlowFrameLog = 0;
 };
 
-void ObserveNetworkPlan(const StreamState& stream, const WorldWindowPlan& plan);
+void ObserveNetworkPlan(const StreamState& stream, const RegionPlan& plan);
 
 }  // namespace orvessa

@@ -1,7 +1,7 @@
 #include "host/delivery/planned_geometry.h"
 #include "host/interest/residency_ranking.h"
 #include "support/await.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 #include "world_fixture.h"
 
 namespace orvessa {
@@ -15,20 +15,20 @@ class WorldPlanningTest : public WorldFixture {
  protected:
   WorldPlanningTest() { Enter(Middle); }
 
-  WorldWindowPlan Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits = WidestResidency) {
-    return Await(Main().window->Plan(required, nearby, limits, {}));
+  RegionPlan Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits = WidestResidency) {
+    return Await(Main().planner->Plan(required, nearby, limits, {}));
   }
 };
 
 TEST_F(WorldPlanningTest, WhatIsRequiredMustFitAndTheRestIsTakenAsFarAsItDoes) {
   // c7_0 has more triangles than the others.
-  const WorldWindowPlan all = Plan({"c1_1"}, {"c7_0", "c1_1", "c2_2"});
+  const RegionPlan all = Plan({"c1_1"}, {"c7_0", "c1_1", "c2_2"});
   EXPECT_THAT(all.Ids(), ElementsAre("c1_1", "c7_0", "c2_2"));
   EXPECT_EQ(all.createdClosures, 3);
   EXPECT_EQ(site.server.Count(BlobOf(Home, "c1_1")), 0) << "a plan reads companions only";
 
   const std::int64_t twoSmall = all.Only({"c1_1", "c2_2"}).perChunkFileBytes;
-  const WorldWindowPlan tight = Plan({"c1_1"}, {"c7_0", "c2_2"}, {9, twoSmall});
+  const RegionPlan tight = Plan({"c1_1"}, {"c7_0", "c2_2"}, {9, twoSmall});
   EXPECT_THAT(tight.Ids(), ElementsAre("c1_1", "c2_2"));
   EXPECT_EQ(tight.createdClosures, 0);
 
@@ -85,9 +85,9 @@ TEST_F(WorldPlanningTest, FarChunksComeBlurredAndLate) {
 
 TEST(ProgressiveCandidatesTest, OffersWhatIsResidentAndAFewMore) {
   for (const char* required : {"b", "c"})
-    EXPECT_THAT(WorldStreamingWindow::ProgressiveCandidates({required}, {"a", "b", "a", "c", "d"}, {"c"}, 1),
+    EXPECT_THAT(RegionPlanner::ProgressiveCandidates({required}, {"a", "b", "a", "c", "d"}, {"c"}, 1),
                 ElementsAre("a", "c"));
-  EXPECT_THAT(WorldStreamingWindow::ProgressiveCandidates({"a"}, {"a", "b"}, {}, 1), ElementsAre("b"));
+  EXPECT_THAT(RegionPlanner::ProgressiveCandidates({"a"}, {"a", "b"}, {}, 1), ElementsAre("b"));
 }
 
 }  // namespace

@@ -133,7 +133,7 @@ TEST_F(WorldStreamingTest, WhoIsFasterThanTheLoadingWaitsOnGround) {
 TEST_F(WorldStreamingTest, ANinthNeighbourOfChunksPushesOutTheFarthestButNeverWhereOneSteps) {
   Enter(AtBorder);
   Settle();
-  NeighbourWindows& neighbours = world->neighbours;
+  NeighbourRegions& neighbours = world->neighbours;
   const auto open = [&](const std::string& job, bool pack) {
     const SharedRegion region = world->stream.neighbours[job] = world->stream.CreateRegion(job, job);
     if (pack) region->pack = region->root->Add<RegionPackWorld>();
@@ -144,10 +144,10 @@ TEST_F(WorldStreamingTest, ANinthNeighbourOfChunksPushesOutTheFarthestButNeverWh
     EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, false)) << "packs take no place";
     open(Concat("x", i), false);
   }
-  const SharedRegion west = world->stream.FindAdjacentNetworkWindow(West);
+  const SharedRegion west = world->stream.FindNeighbour(West);
   EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("new", player, false)) << "the eye gains nothing by it";
   EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, true));
-  EXPECT_TRUE(!world->stream.FindAdjacentNetworkWindow("x0") && !west->closed);
+  EXPECT_TRUE(!world->stream.FindNeighbour("x0") && !west->closed);
 
   // All neighbours are equally far from there, so the first one is closed.
   open("x0", false);

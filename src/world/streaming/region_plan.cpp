@@ -1,28 +1,28 @@
-#include "world/streaming/world_window_plan.h"
+#include "world/streaming/region_plan.h"
 
 #include <algorithm>
 
 namespace orvessa {
 
-ChunkIds WorldWindowPlan::Ids() const {
+ChunkIds RegionPlan::Ids() const {
   ChunkIds ids;
   ids.reserve(chunks.size());
   for (const PlannedChunk& chunk : chunks) ids.push_back(chunk.id);
   return ids;
 }
 
-const PlannedChunk* WorldWindowPlan::Find(const std::string& id) const {
+const PlannedChunk* RegionPlan::Find(const std::string& id) const {
   const auto found = std::ranges::find(chunks, id, &PlannedChunk::id);
   return found == chunks.end() ? nullptr : &*found;
 }
 
-void WorldWindowPlan::Add(PlannedChunk chunk) {
+void RegionPlan::Add(PlannedChunk chunk) {
   perChunkFileBytes += chunk.closure->bytes;
   chunks.push_back(std::move(chunk));
 }
 
-WorldWindowPlan WorldWindowPlan::Only(const ChunkIds& ids) const {
-  WorldWindowPlan part;
+RegionPlan RegionPlan::Only(const ChunkIds& ids) const {
+  RegionPlan part;
   for (const std::string& id : ids) {
     const PlannedChunk* chunk = Find(id);
     if (!chunk) throw ArgumentError("Selected dependency plan belongs to another world window");

@@ -12,7 +12,7 @@ namespace orvessa {
 
 struct CatalogDeliveryFile;
 
-// All files that one chunk needs: its companion first. They are entries of the window's job.
+// All files that one chunk needs: its companion first. They are entries of the planner's job.
 struct ChunkClosure {
   std::vector<const CatalogDeliveryFile*> files;
   std::int64_t bytes = 0;
@@ -23,8 +23,8 @@ struct PlannedChunk {
   Snapshot<ChunkClosure> closure;
 };
 
-// Chunks of one region that fit the budget, and the files they need. Valid while the window that made it exists.
-struct WorldWindowPlan {
+// Chunks of one region that fit the budget, and the files they need. Valid while the planner that made it exists.
+struct RegionPlan {
   std::vector<PlannedChunk> chunks;    // the mandatory ones first
   std::int64_t perChunkFileBytes = 0;  // a file that two chunks share counts twice
 
@@ -37,7 +37,7 @@ struct WorldWindowPlan {
   const PlannedChunk* Find(const std::string& id) const;
   void Add(PlannedChunk chunk);
   // Returns a plan with only these chunks, in this order.
-  WorldWindowPlan Only(const ChunkIds& ids) const;
+  RegionPlan Only(const ChunkIds& ids) const;
 };
 
 }  // namespace orvessa

@@ -10,9 +10,9 @@ namespace orvessa {
 
 // Keeps neighbouring regions loaded, so that the player can look and walk across a border: up to eight that are
 // streamed in chunks, and up to eight packs.
-class NeighbourWindows {
+class NeighbourRegions {
  public:
-  static constexpr std::size_t MaximumAdjacentNetworkWindows = 8, MaximumAdjacentPacks = 8;
+  static constexpr std::size_t MaximumStreamedNeighbours = 8, MaximumAdjacentPacks = 8;
   static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
   static constexpr double PackKeepTiles = 1.5;   // packs are expensive to build, and stay longer
 
@@ -24,33 +24,33 @@ class NeighbourWindows {
     ChunkLoader& chunks;
   };
 
-  NeighbourWindows(StreamState& stream, StreamWork& work, const Helpers& helpers)
+  NeighbourRegions(StreamState& stream, StreamWork& work, const Helpers& helpers)
       : stream(stream), work(work), with(helpers) {}
 
   // Both return whether there is room for another region that is streamed in chunks; MakeAdjacentNetworkSlot closes the
   // farthest one if necessary. A `mandatory` region may replace even a nearer one.
   bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
   bool MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory);
-  SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
-  void RemoveAdjacentNetworkWindow(const SharedRegion& window);
+  SharedRegion Create(std::shared_ptr<RegionPlanner> planner);
+  void Remove(const SharedRegion& neighbour);
 
   // Closes all neighbours.
-  void CancelAdjacentNetworkWindow();
+  void RemoveAll();
   // Closes all neighbours except those that the player stands in or is about to enter.
-  void DropOptionalAdjacentWindows();
+  void DropOptional();
   // Updates the player's position, and closes neighbours that are out of reach.
   void RecordNetworkStreamPosition(Vec3 position);
   // Called when the player leaves the world. Also discards what was prepared for him.
   void ForgetPlayer();
 
  private:
-  bool AdjacentOwnsActualPoint(const LoadedRegion& window) const;
+  bool AdjacentOwnsActualPoint(const LoadedRegion& neighbour) const;
   double AdjacentJobRange(const std::string& job, Vec3 center) const;
   double PackGap(const std::string& job, Vec3 position) const;
   bool HasSlot(const std::string& job) const;
   SharedRegion Victim(const std::string& newcomer, Vec3 position, bool mandatory) const;
-  bool InReach(const LoadedRegion& window, Vec3 position) const;
-  void PruneAdjacentNetworkWindows(Vec3 position);
+  bool InReach(const LoadedRegion& neighbour, Vec3 position) const;
+  void Prune(Vec3 position);
   void DropFarPacks(Vec3 position);
 
   StreamState& stream;

@@ -5,8 +5,8 @@
 
 #include "runtime/semaphore.h"
 #include "world/regions/region_streaming_catalog.h"
+#include "world/streaming/region_plan.h"
 #include "world/streaming/world_residency_budget.h"
-#include "world/streaming/world_window_plan.h"
 
 namespace orvessa {
 
@@ -16,7 +16,7 @@ class GameDownloadPlan;
 
 // The planner of one delivered region: which files its chunks need, and which chunks fit a budget. It reads their
 // small companions only, on a worker, one plan at a time. Any thread.
-class WorldStreamingWindow final : public WorkerTasks {
+class RegionPlanner final : public WorkerTasks {
  public:
   static constexpr double InitialRadius = 4;
   static constexpr int InitialChunkLimit = 16, MetadataCandidateLimit = 256;
@@ -26,12 +26,12 @@ class WorldStreamingWindow final : public WorkerTasks {
   static constexpr std::int64_t MetadataByteLimit = 16 << 20;  // per plan
   static constexpr int ClosureChunkLimit = 256, ClosureFileReferenceLimit = 131'072;
 
-  static Task<std::shared_ptr<WorldStreamingWindow>> Open(std::shared_ptr<ContentDeliverySession> session,
-                                                          std::string jobId, std::string regionPath, CancelToken token);
-  WorldStreamingWindow(std::shared_ptr<ContentDeliverySession> session, Snapshot<ContentJobIndex> job,
-                       std::string regionPath, Snapshot<RegionStreamingCatalog> catalog);
+  static Task<std::shared_ptr<RegionPlanner>> Open(std::shared_ptr<ContentDeliverySession> session, std::string jobId,
+                                                   std::string regionPath, CancelToken token);
+  RegionPlanner(std::shared_ptr<ContentDeliverySession> session, Snapshot<ContentJobIndex> job, std::string regionPath,
+                Snapshot<RegionStreamingCatalog> catalog);
   // Returns a second planner, whose plans neither wait for this one's nor displace its chunks from the cache.
-  std::shared_ptr<WorldStreamingWindow> PreparationPlanner() const;
+  std::shared_ptr<RegionPlanner> PreparationPlanner() const;
 
   const std::string& JobID() const;
   const std::shared_ptr<ContentDeliverySession>& Session() const { return session; }
@@ -41,10 +41,10 @@ class WorldStreamingWindow final : public WorkerTasks {
 
   // Chunks that must be loaded before a player is placed at the position.
   ChunkIds Initial(Vec3 position) const { return catalog->AroundOrColumn(position, InitialRadius); }
-  Task<WorldWindowPlan> PlanInitial(Vec3 position, CancelToken token);
+  Task<RegionPlan> PlanInitial(Vec3 position, CancelToken token);
   // Admits all `required` chunks, or throws DataError; then as many of `nearby`, in its order, as fit.
-  Task<WorldWindowPlan> Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits, CancelToken token);
-  std::shared_ptr<GameDownloadPlan> Files(const WorldWindowPlan& plan) const;
+  Task<RegionPlan> Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits, CancelToken token);
+  std::shared_ptr<GameDownloadPlan> Files(const RegionPlan& plan) const;
 
   // Returns the resident chunks of `nearby` and the first few others. Missing chunks that are required are planned
   // anyway.

@@ -9,11 +9,11 @@
 namespace orvessa {
 
 // The streaming of the main region: its first chunks, and its passes.
-class PrimaryWindow final : public MainTasks {
+class MainRegionPasses final : public MainTasks {
  public:
-  PrimaryWindow(const StreamState& stream, StreamWork& work, StreamFailures& failures, Residency& residency)
+  MainRegionPasses(const StreamState& stream, StreamWork& work, StreamFailures& failures, Residency& residency)
       : stream(stream), work(work), failures(failures), residency(residency) {}
-  ~PrimaryWindow() { StopTasks(); }
+  ~MainRegionPasses() { StopTasks(); }
 
   // Returns the chunks that must be loaded before a player is placed at the position.
   Task<ChunkIds> InitialNetworkChunks(Vec3 position, CancelToken token);
@@ -21,7 +21,7 @@ class PrimaryWindow final : public MainTasks {
 
   // Runs one pass, which replaces the one that is running. Without `nearby`, the chunks around the required ones stay
   // as they are. Never throws: a missing floor marks the stream as failed.
-  Task<> StreamNetworkWindow(ChunkIds required, std::optional<ChunkIds> nearby, WindowInterest interest);
+  Task<> RunPass(ChunkIds required, std::optional<ChunkIds> nearby, PlanInterest interest);
   // For a region without a budget: in the viewer, or of packaged content. A failure marks the stream.
   Task<> StreamRegion(ChunkIds desired);
 

@@ -1,33 +1,33 @@
-#include "host/streaming/primary_window.h"
+#include "host/streaming/main_region_passes.h"
 
 #include "host/streaming/stream_status.h"
 #include "measure/lap_timer.h"
 #include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 namespace orvessa {
 
 // ---- The first chunks
 
-Task<ChunkIds> PrimaryWindow::InitialNetworkChunks(Vec3 position, CancelToken token) {
+Task<ChunkIds> MainRegionPasses::InitialNetworkChunks(Vec3 position, CancelToken token) {
   const SharedRegion main = stream.main;
-  const ChunkIds initial = main->catalog->AroundOrColumn(position, WorldStreamingWindow::InitialRadius);
-  if (!main->window || initial.empty()) co_return initial;
-  ObserveNetworkPlan(stream, co_await main->window->PlanInitial(position, token));
+  const ChunkIds initial = main->catalog->AroundOrColumn(position, RegionPlanner::InitialRadius);
+  if (!main->planner || initial.empty()) co_return initial;
+  ObserveNetworkPlan(stream, co_await main->planner->PlanInitial(position, token));
   if (token.IsCancelled() || !stream.IsLive(*main)) throw CancelledError(token);
   co_return initial;
 }
 
-Task<> PrimaryWindow::PublishInitialNetworkChunks(ChunkIds initial, CancelToken token,
-                                                  RegionChunkStreamer::Progress progress) {
+Task<> MainRegionPasses::PublishInitialNetworkChunks(ChunkIds initial, CancelToken token,
+                                                     RegionChunkStreamer::Progress progress) {
   const SharedRegion main = stream.main;
-  if (!main->window) co_return co_await main->streamer->Update(initial, token, progress);
+  if (!main->planner) co_return co_await main->streamer->Update(initial, token, progress);
 
   const CancelSource source(token);
   const CancelToken wanted = source.Token();
-  work.BeginWindow({source}, "PublishInitialNetworkChunks");
+  work.BeginMain({source}, "PublishInitialNetworkChunks");
   const AtExit ended([&] { work.End(source); });
   const Permit gate = co_await work.residencyGate.Acquire(wanted);
   wanted.ThrowIfCancelled();
@@ -36,10 +36,10 @@ Task<> PrimaryWindow::PublishInitialNetworkChunks(ChunkIds initial, CancelToken 
 
 // ---- Passes
 
-Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, std::optional<ChunkIds> nearby, WindowInterest interest) {
+Task<> MainRegionPasses::RunPass(ChunkIds required, std::optional<ChunkIds> nearby, PlanInterest interest) {
   const CancelSource source;
   const CancelToken token = source.Token();
-  work.BeginWindow({source, std::move(required), interest}, "StreamNetworkWindow");
+  work.BeginMain({source, std::move(required), interest}, "StreamNetworkWindow");
   const AtExit ended([&] { work.End(source); });
   const HostOperation operation(stream.host);
   const std::int64_t started = Nanoseconds();
@@ -63,14 +63,14 @@ Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, std::optional<Chunk
   }
 }
 
-void PrimaryWindow::ShowResidency() {
+void MainRegionPasses::ShowResidency() {
   const std::vector<SharedRegion> regions = stream.AllRegions();
   int chunks = 0;
   for (const SharedRegion& region : regions) chunks += region->ResidentCount();
   stream.host.status = L::F("Мир рядом · {0} частей в {1} областях", chunks, int(regions.size()));
 }
 
-void PrimaryWindow::LogNetworkPass(std::string_view outcome, std::int64_t started, std::string_view reason) const {
+void MainRegionPasses::LogNetworkPass(std::string_view outcome, std::int64_t started, std::string_view reason) const {
   const RegionChunkStreamer* streamer = stream.Streams() ? stream.main->streamer.get() : nullptr;
   LogInfo("OVWorldTiming pass ", outcome, " ms=", MillisecondsSince(started),
           " resident=", streamer ? streamer->ResidentCount() : 0, " loading=", streamer ? streamer->LoadingCount() : 0,
@@ -79,7 +79,7 @@ void PrimaryWindow::LogNetworkPass(std::string_view outcome, std::int64_t starte
 
 // ---- Without a budget
 
-Task<> PrimaryWindow::StreamRegion(ChunkIds desired) {
+Task<> MainRegionPasses::StreamRegion(ChunkIds desired) {
   const HostOperation operation(stream.host);
   const SharedRegion region = stream.main;
   region->desired = desired;

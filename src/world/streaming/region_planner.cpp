@@ -1,4 +1,4 @@
-#include "world/streaming/world_streaming_window.h"
+#include "world/streaming/region_planner.h"
 
 #include <set>
 
@@ -23,10 +23,10 @@ DataError FloorDoesNotFit() {
 
 }  // namespace
 
-struct WorldStreamingWindow::Planning {
+struct RegionPlanner::Planning {
   ResidencyLimits limits;
   CancelToken token;
-  WorldWindowPlan plan{};
+  RegionPlan plan{};
   std::int64_t metadataBytes = 0;
 
   bool Charge(std::int64_t bytes) {
@@ -36,43 +36,40 @@ struct WorldStreamingWindow::Planning {
   }
 };
 
-Task<std::shared_ptr<WorldStreamingWindow>> WorldStreamingWindow::Open(std::shared_ptr<ContentDeliverySession> session,
-                                                                       std::string jobId, std::string regionPath,
-                                                                       CancelToken token) {
+Task<std::shared_ptr<RegionPlanner>> RegionPlanner::Open(std::shared_ptr<ContentDeliverySession> session,
+                                                         std::string jobId, std::string regionPath, CancelToken token) {
   const PreparedRegionStreaming prepared = co_await RegionStreamingFiles::Open(session, jobId, regionPath, token);
   const Snapshot<ContentJobIndex> job = co_await session->LoadJob(jobId, token);
   token.ThrowIfCancelled();
-  co_return std::make_shared<WorldStreamingWindow>(session, job, regionPath, prepared.catalog);
+  co_return std::make_shared<RegionPlanner>(session, job, regionPath, prepared.catalog);
 }
 
-WorldStreamingWindow::WorldStreamingWindow(std::shared_ptr<ContentDeliverySession> session,
-                                           Snapshot<ContentJobIndex> job, std::string regionPath,
-                                           Snapshot<RegionStreamingCatalog> catalog)
+RegionPlanner::RegionPlanner(std::shared_ptr<ContentDeliverySession> session, Snapshot<ContentJobIndex> job,
+                             std::string regionPath, Snapshot<RegionStreamingCatalog> catalog)
     : session(std::move(session)),
       job(std::move(job)),
       regionPath(std::move(regionPath)),
       catalog(std::move(catalog)) {}
 
-std::shared_ptr<WorldStreamingWindow> WorldStreamingWindow::PreparationPlanner() const {
-  return std::make_shared<WorldStreamingWindow>(session, job, regionPath, catalog);
+std::shared_ptr<RegionPlanner> RegionPlanner::PreparationPlanner() const {
+  return std::make_shared<RegionPlanner>(session, job, regionPath, catalog);
 }
 
-const std::string& WorldStreamingWindow::JobID() const { return job->ID(); }
+const std::string& RegionPlanner::JobID() const { return job->ID(); }
 
-std::int64_t WorldStreamingWindow::MetadataBytes() const {
+std::int64_t RegionPlanner::MetadataBytes() const {
   const auto listed = std::ranges::find(session->Jobs(), JobID(), &ContentDeliveryJob::id);
   return listed->descriptor.bytes + job->File(regionPath).bytes +
          job->File(RegionStreamingFiles::FolderOf(regionPath) + RegionStreamingManifest::FileSuffix).bytes;
 }
 
-Task<WorldWindowPlan> WorldStreamingWindow::PlanInitial(Vec3 position, CancelToken token) {
+Task<RegionPlan> RegionPlanner::PlanInitial(Vec3 position, CancelToken token) {
   ChunkIds required = Initial(position);
   if (required.empty()) throw FloorDoesNotFit();
   co_return co_await Plan(std::move(required), {}, {InitialChunkLimit, WidestResidency.fileBytes}, token);
 }
 
-Task<WorldWindowPlan> WorldStreamingWindow::Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits,
-                                                 CancelToken token) {
+Task<RegionPlan> RegionPlanner::Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits, CancelToken token) {
   if (limits.chunks < 1 || limits.fileBytes < 1 || !WidestResidency.Allows(limits.chunks, limits.fileBytes))
     throw ArgumentError("A shared window budget may only tighten the default limit");
   if (std::ssize(required) > limits.chunks) throw FloorDoesNotFit();
@@ -91,9 +88,9 @@ Task<WorldWindowPlan> WorldStreamingWindow::Plan(ChunkIds required, ChunkIds nea
 }
 
 // An optional chunk that does not fit is left out: a smaller one may follow.
-Task<> WorldStreamingWindow::AddChunk(Planning* planning, std::string id, bool mandatory) {
+Task<> RegionPlanner::AddChunk(Planning* planning, std::string id, bool mandatory) {
   planning->token.ThrowIfCancelled();
-  WorldWindowPlan& plan = planning->plan;
+  RegionPlan& plan = planning->plan;
   if (plan.Find(id)) co_return;
   const std::string& geometry = catalog->Chunk(id).geometry.path;
   const std::int64_t companion = job->File(geometry + CompanionSuffix).bytes;
@@ -119,7 +116,7 @@ Task<> WorldStreamingWindow::AddChunk(Planning* planning, std::string id, bool m
     throw DataError(L::T("Обязательные зависимости земли превышают лимит файлов окна"));
 }
 
-Task<Snapshot<ChunkClosure>> WorldStreamingWindow::ReadClosure(Planning* planning, std::string geometryPath) {
+Task<Snapshot<ChunkClosure>> RegionPlanner::ReadClosure(Planning* planning, std::string geometryPath) {
   const std::int64_t started = LoadProfiler::Timestamp();
   const Snapshot<ASTCContentBinding> binding =
       co_await ASTCContentFiles::Bind(session, JobID(), geometryPath, planning->token);
@@ -133,15 +130,15 @@ Task<Snapshot<ChunkClosure>> WorldStreamingWindow::ReadClosure(Planning* plannin
   co_return std::make_shared<const ChunkClosure>(std::move(closure));
 }
 
-std::shared_ptr<GameDownloadPlan> WorldStreamingWindow::Files(const WorldWindowPlan& plan) const {
+std::shared_ptr<GameDownloadPlan> RegionPlanner::Files(const RegionPlan& plan) const {
   const auto files = std::make_shared<GameDownloadPlan>();
   for (const PlannedChunk& chunk : plan.chunks)
     for (const CatalogDeliveryFile* file : chunk.closure->files) files->Add(session, JobID(), *file);
   return files;
 }
 
-ChunkIds WorldStreamingWindow::ProgressiveCandidates(const ChunkIds& required, const ChunkIds& nearby,
-                                                     const ChunkIds& resident, int maximumNewChunks) {
+ChunkIds RegionPlanner::ProgressiveCandidates(const ChunkIds& required, const ChunkIds& nearby,
+                                              const ChunkIds& resident, int maximumNewChunks) {
   if (maximumNewChunks < 1 || maximumNewChunks > BacklogImportsPerPass)
     throw ArgumentError("A bounded optional streaming batch is required");
   const std::set<std::string_view> held(resident.begin(), resident.end());
