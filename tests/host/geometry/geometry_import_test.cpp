@@ -231,7 +231,8 @@ TEST_F(Imports, CreaturesShareTheBanksTextureAndFallBackToTheirOwnForAMinute) {
   InstallBank();
   const std::string payload = paint.package.textures[0].blob.sha256;
   site.server.Misbehave(payload, faults::Status(404));
-  const auto sourceOf = [&] { return TextureBelow(*Await(LoadModel("npc-flag")))->name.substr(0, 6); };
+  constexpr double NoTime = 1e-6;  // a busy machine needs many frames, which must not last until the minute is over
+  const auto sourceOf = [&] { return TextureBelow(*Await(LoadModel("npc-flag"), NoTime))->name.substr(0, 6); };
   EXPECT_EQ(sourceOf(), "images");
   EXPECT_EQ(log.Count("OVTextureBank unavailable; using signed model companion · npc-flag"), 1);
   log.Clear();

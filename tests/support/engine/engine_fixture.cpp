@@ -22,12 +22,12 @@ void EngineFixture::Step(int frames, double seconds) {
   for (int i = 0; i < frames; ++i) engine.Step(seconds);
 }
 
-void EngineFixture::StepUntil(const std::function<bool()>& done) {
+void EngineFixture::StepUntil(const std::function<bool()>& done, double seconds) {
   constexpr double Patience = 180;
   const double limit = Clock::System().Now() + Patience;
   while (!done()) {
     if (Clock::System().Now() > limit) throw TimeoutError("The frames did not bring what the case waits for");
-    Step();
+    Step(1, seconds);
     std::this_thread::sleep_for(std::chrono::microseconds(200));
   }
 }

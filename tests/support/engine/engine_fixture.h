@@ -21,11 +21,11 @@ class EngineFixture : public testing::Test {
 
   void Step(int frames = 1, double seconds = FrameSeconds);
   /// Runs frames until `done` holds, leaving time to the workers. Throws TimeoutError after three minutes of real time.
-  void StepUntil(const std::function<bool()>& done);
+  void StepUntil(const std::function<bool()>& done, double seconds = FrameSeconds);
   /// Runs frames until the task has ended, and returns its result or throws its error.
   template <class T>
-  auto Await(T task) {
-    StepUntil([&] { return task.IsCompleted(); });
+  auto Await(T task, double seconds = FrameSeconds) {
+    StepUntil([&] { return task.IsCompleted(); }, seconds);
     return std::move(task).Wait();
   }
 
