@@ -6,11 +6,16 @@
 #include "state/inventory/inventory_skills_store.h"
 
 namespace orvessa {
-namespace {
 
-enum class Rounding { Down, Nearest };
+std::optional<std::int64_t> AmountRange::Parse(std::string_view typed) const {
+  const auto amount = ParseDigits<std::int64_t>(typed);
+  return amount >= low && amount <= high ? amount : std::nullopt;
+}
 
-std::string Shortened(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes, Rounding rounding) {
+std::string ServiceAmount(std::int64_t value) { return Replace(Culture::Current().Number(value, "N0"), "\u00A0", " "); }
+
+std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes,
+                        Rounding rounding) {
   constexpr std::int64_t Thousand = 1000;
   if (value < from || suffixes.empty()) return Concat(value);
   std::int64_t unit = Thousand;
@@ -21,22 +26,9 @@ std::string Shortened(std::int64_t value, std::int64_t from, std::span<const cha
   return Concat(tenths / 10, tenths % 10 == 0 ? "" : Concat('.', tenths % 10), L::T(suffixes.front()));
 }
 
-}  // namespace
-
-std::optional<std::int64_t> AmountRange::Parse(std::string_view typed) const {
-  const auto amount = ParseDigits<std::int64_t>(typed);
-  return amount >= low && amount <= high ? amount : std::nullopt;
-}
-
-std::string ServiceAmount(std::int64_t value) { return Replace(Culture::Current().Number(value, "N0"), "\u00A0", " "); }
-
-std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes) {
-  return Shortened(value, from, suffixes, Rounding::Down);
-}
-
 std::string CompactAmount(std::int64_t value) {
   static constexpr const char* Suffixes[] = {L::N("к"), L::N("кк"), L::N("ккк")};
-  return Shortened(value, 1000, Suffixes, Rounding::Nearest);
+  return ShortAmount(value, 1000, Suffixes, Rounding::Nearest);
 }
 
 std::int64_t ServiceItemCount(const InventorySkillsStore& bag, std::int32_t itemId) {

@@ -410,5 +410,11 @@ TEST(TradeCountBadge, IsShort) {
   for (const auto& [count, badge] : cases) EXPECT_EQ(TradeCountBadge(count), badge);
 }
 
+TEST(TradePriceBadge, DoesNotTellALowerPrice) {
+  const std::pair<std::int64_t, const char*> cases[] = {
+      {9999, "9999"}, {12'349, "12.3K"}, {1'099'999, "1.1M"}, {1'960'000'000'000, "2E12"}, {9'960'000'000'000, "1E13"}};
+  for (const auto& [price, badge] : cases) EXPECT_EQ(TradePriceBadge(price), badge);
+}
+
 }  // namespace
 }  // namespace orvessa
