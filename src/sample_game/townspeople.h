@@ -20,8 +20,8 @@ struct Townsman {
   Text news;  // the answer to "What is new in Dunmar?"
 };
 
-// Everybody in town. What he wears is in tools/cast/townspeople.cpp, under his English name; the rest of the sample
-// game follows from this table.
+// Everybody in town. Their looks are in tools/cast/townspeople.cpp, by their English names; the rest of the sample game
+// follows from this table.
 inline constexpr Townsman Townspeople[] = {
     {.id = 61001,
      .name = {"Ивона", "Ivona"},

@@ -16,8 +16,8 @@ namespace {
 using namespace paints;
 
 struct Looks {
-  std::string_view name;  // in English
-  int hairStyle, hairColor, face;
+  std::string_view name;           // in English
+  int hairStyle, hairColor, face;  // below HairStyles, HairColors and Faces
   std::vector<Shape> clothes;
   Grip grip = Grip::Hand;
   Shape tool{};  // in the right hand

@@ -95,6 +95,7 @@ class WorldMiniMap final : public MainTasks {
   WorldMapObjectives objectives;  // belong to one character
   MapDestination destination;
   MapViewPresence atlas, radar;
+  // The player has tapped the mark of an objective.
   Event<const WorldMapObjective&> ObjectiveSelected;
   Event<> Changed;  // the views update at once, without waiting for their timers
 
