@@ -1,5 +1,6 @@
 #include "windows/chat/chat_hud.h"
 
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
@@ -139,6 +140,7 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                                .enabled = HudChatReady(),
                                .glyph = "send",
                                .hint = L::T("Отправить сообщение")});
+  IgnoreDoubleTaps(send);  // a line that a whisper had replaced may be back by the second tap
 }
 
 // During a dictation the field shows more than its text, so nothing can be sent.

@@ -145,9 +145,12 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   }
   EXPECT_EQ(rig.Field(), "\"Эйра бегу");
   rig.Tap("#hud-chat-tab-0");
-  rig.Tap("#hud-chat-send");
-  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'")));
+  rig.player.Tap("#hud-chat-send");
+  rig.SettleInNoTime();
   EXPECT_EQ(rig.Field(), "жду у ворот");
+  rig.player.Tap("#hud-chat-send");  // the second half of a double tap
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'")));
+  rig.player.Wait(0.5);
   rig.Tap("#hud-chat-send");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
   EXPECT_EQ(rig.Field(), "");
