@@ -302,11 +302,19 @@ TEST_F(Dictation, SurvivesARebuildAndSendsOnlyItsFinalWords) {
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду к маяку' 00000000 00")));
 }
 
-TEST_F(Dictation, KeepsWhatWasSaidWhenSomebodyElsesQuestionEndsIt) {
-  rig.Tap("#hud-chat-mic");
-  speech->state = SpeechDictation::Phase::Listening;
-  speech->partial = "жду у маяка";
+TEST_F(Dictation, KeepsWhatWasSaidWhenAFailureOrSomebodyElsesQuestionEndsIt) {
+  const auto dictate = [this](std::string words) {
+    rig.Tap("#hud-chat-mic");
+    speech->state = SpeechDictation::Phase::Listening;
+    speech->partial = std::move(words);
+    rig.Advance(0.2);
+  };
+  dictate("жду");
+  speech->state = SpeechDictation::Phase::Failed;
   rig.Advance(0.2);
+  EXPECT_EQ(rig.Field(), "жду");
+
+  dictate("у маяка");
   rig.Command("invite-party");
   EXPECT_TRUE(rig.Sees("#party-invitation-accept"));
   EXPECT_EQ(speech->state, SpeechDictation::Phase::Idle);
