@@ -170,7 +170,7 @@ void NearbyTargets::Arrange() {
     }
     // Open timers may fill the space beside the radar, too.
     if (column.Rows() == 0) column = BesideThumb(width);
-    rows = Clamp(column.Rows(), 1, int(slots.size()));  // without room, the first target keeps looking for it
+    rows = Clamp(column.Rows(), 1, int(slots.size()));  // at 0, the column would never be measured again
     displayCount = std::min(wanted, column.Rows());
     const float height = SlotPitch * float(displayCount);
     root->Set(style::Left, std::round(column.left)).Set(style::Top, std::round(column.bottom - height));

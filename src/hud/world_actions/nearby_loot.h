@@ -40,7 +40,7 @@ class NearbyLoot {
   DisplayLookupWatch names;  // names may arrive later than their items
 
   Ref<Element> list;
-  // What the places of the list stand for, also after it has gone. The object id of an unused place is 0.
+  // The item of each place in the list, even if that item has gone. The object id of an unused place is 0.
   std::array<GroundItem, ToolkitLootLimit> places{};
   std::optional<std::pair<std::array<int, ToolkitLootLimit>, std::int64_t>> shown;
   bool fallsBack = false;
