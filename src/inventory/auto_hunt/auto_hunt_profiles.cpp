@@ -81,7 +81,10 @@ std::string AutoHuntProfiles::ApplyAutoProfile(const std::string& name) {
       ++missing;
       continue;
     }
-    if (entry.hasRule) rules.QueueAutoRuleWrite(skill->id, entry.rule);
+    if (entry.hasRule) {
+      if (rules.editor.skill == skill->id) rules.DropEdits();  // the player has chosen these conditions instead
+      rules.QueueAutoRuleWrite(skill->id, entry.rule);
+    }
     if (entry.automatic != rules.IsAutoSkill(skill->id)) rules.QueueAutoSwitch(skill->id, entry.automatic);
   }
   const int applied = int(profile.skills.size()) - missing;

@@ -217,6 +217,22 @@ TEST_F(Hunting, AProfileBringsBackWhatWasSaved) {
   }
 }
 
+TEST_F(Hunting, AnAppliedProfileReplacesUnsavedConditions) {
+  OpenRule(skill::Strike);
+  features.profiles.SaveAutoProfile("Волки", /*overwrite=*/false);
+  const auto chosen = [&](int place) {
+    return rig.player.Get(Concat("#auto-rules-combat-", place))->HasClass("selected");
+  };
+  const bool before = chosen(1);
+  rig.Tap("#auto-rules-combat-1");
+  ASSERT_TRUE(!before && chosen(1));
+  rig.Tap("Профили");
+  rig.Tap("#auto-profile-apply-0");
+  Drain();
+  rig.Tap("Условия навыков");
+  EXPECT_FALSE(chosen(1) || rig.Enabled("#auto-rules-save"));
+}
+
 TEST_F(Hunting, TheNameOfANewProfileStaysWithItsCharacter) {
   const auto name = [this] {
     features.rulesWindow.OpenAutoRules(0, AutoHuntRulesWindow::Profiles);
