@@ -19,16 +19,18 @@ AutoHuntFeatures::AutoHuntFeatures(InventorySkillsPanel& panel, UiState& ui, Fil
   };
 }
 
-// The window of the rules replaces that of the settings, which returns when the rules are closed.
+// The window of the rules replaces that of the settings, which returns when the rules are closed. Both make room for a
+// game window, which a question of another player opens.
 void AutoHuntFeatures::Join(PacketChain& packets, UiPass& uiPass) {
   packets.Set(PacketConsumer::AutoFarmBoard,
               [this](const WorldPacket& packet) { return rules.ApplyAutoFarmBoardPacket(packet.bytes); });
   uiPass.AddKey("autoHuntKey", [this] { return Key(); });
-  uiPass.modals.insert(uiPass.modals.begin(),
-                       {{"auto-hunt", [this] { return window.IsOpen() && !rulesWindow.IsOpen(); },
-                         std::bind_front(&AutoHuntWindow::BuildAutomationWindow, &window)},
-                        {"auto-hunt rules", [this] { return rulesWindow.IsOpen(); },
-                         std::bind_front(&AutoHuntRulesWindow::BuildAutoRulesWindow, &rulesWindow)}});
+  uiPass.modals.insert(
+      uiPass.modals.begin(),
+      {{"auto-hunt", [this] { return window.IsOpen() && !rulesWindow.IsOpen() && !ui.open.gameWindow; },
+        std::bind_front(&AutoHuntWindow::BuildAutomationWindow, &window)},
+       {"auto-hunt rules", [this] { return rulesWindow.IsOpen() && !ui.open.gameWindow; },
+        std::bind_front(&AutoHuntRulesWindow::BuildAutoRulesWindow, &rulesWindow)}});
 }
 
 void AutoHuntFeatures::Reset() {

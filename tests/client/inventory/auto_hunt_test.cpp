@@ -233,6 +233,17 @@ TEST_F(Hunting, AnAppliedProfileReplacesUnsavedConditions) {
   EXPECT_FALSE(chosen(1) || rig.Enabled("#auto-rules-save"));
 }
 
+TEST_F(Hunting, ItsWindowsMakeRoomForAQuestion) {
+  OpenSettings();
+  for (const char* shown : {"#auto-hunt-window", "#auto-rules-window"}) {
+    rig.Command("invite-party");
+    EXPECT_FALSE(rig.Sees(shown));
+    rig.Tap("#party-invitation-reject");
+    EXPECT_TRUE(rig.Sees(shown));
+    OpenRule(skill::Strike);
+  }
+}
+
 TEST_F(Hunting, TheNameOfANewProfileStaysWithItsCharacter) {
   const auto name = [this] {
     features.rulesWindow.OpenAutoRules(0, AutoHuntRulesWindow::Profiles);
