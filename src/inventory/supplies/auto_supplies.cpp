@@ -36,6 +36,7 @@ void AutoSupplies::ResetSupplies() {
   notice.clear();
   sending = false;
   resources = {};
+  thresholds = {};
   nextUse = {};
   shots = {};
   nextTick = 0;
@@ -65,9 +66,24 @@ void AutoSupplies::TickSupplies() {
   if (slot.Player()->objectId != supplyPlayer) Bind(slot.Player()->objectId);
   if (slot.Now() < nextTick) return;
   nextTick = slot.Now() + TickSeconds;
-  if (!SupplyOnline() || sending || slot.Bag().SnapshotPending()) return;
+  if (!SupplyOnline() || sending || slot.Bag().SnapshotPending() || SendThreshold()) return;
   if (TickShots(MobileAutoSupplyCatalog::SoulshotGroup) || TickShots(MobileAutoSupplyCatalog::SpiritshotGroup)) return;
   if (!TickPotion(Cp)) TickPotion(Mp);
+}
+
+bool AutoSupplies::SendThreshold() {
+  for (const SupplyMode mode : {Hp, Cp, Mp}) {
+    const std::optional<int> percent = std::exchange(thresholds[int(mode)], std::nullopt);
+    if (!percent) continue;
+    const Resource& resource = resources[int(mode)];
+    if (mode != Hp) {
+      RequestResource(mode, {resource.itemId, *percent, resource.enabled});
+    } else if (saveHpPercent) {
+      SupplyRequest([this, percent] { return saveHpPercent(*percent); }).Detach();
+    }
+    return true;
+  }
+  return false;
 }
 
 bool AutoSupplies::TickShots(int group) {
@@ -205,6 +221,7 @@ int AutoSupplies::ServerHpPercent() const {
 }
 
 int AutoSupplies::Threshold(SupplyMode mode) const {
+  if (thresholds[int(mode)]) return *thresholds[int(mode)];
   if (mode != Hp) return ClampPercent(resources[int(mode)].percent);
   return ServerHpPercent() > 0 ? ClampPercent(ServerHpPercent()) : DefaultHpPercent;
 }
@@ -244,9 +261,8 @@ void AutoSupplies::ToggleSupply(SupplyMode mode, bool enabled) {
 }
 
 void AutoSupplies::SaveThreshold(SupplyMode mode, int percent) {
-  if (mode != Hp)
-    return RequestResource(mode, {resources[int(mode)].itemId, ClampPercent(percent), resources[int(mode)].enabled});
-  if (saveHpPercent) SupplyRequest([=, this] { return saveHpPercent(ClampPercent(percent)); }).Detach();
+  thresholds[int(mode)] = ClampPercent(percent);
+  nextTick = 0;
 }
 
 void AutoSupplies::Choose(SupplyMode mode, std::int32_t objectId) {
