@@ -23,12 +23,8 @@ void ClanDevelopmentWindow::OpenAt(Tab next) {
 void ClanDevelopmentWindow::Open() {
   EndWait("");
   press = {ConfirmSeconds};
+  asked = 0;
   const Tab first = std::exchange(startTab, Tab::Overview);
-  if (Online() && ClanId() > 0) {
-    if (!Stores().social.ClanOverview()) Quietly([this] { return senders::RequestClan(Session()); }).Detach();
-    Ask(Requests::V3Info());
-    Ask(Requests::MasteryInfo());
-  }
   Enter(ClanId() > 0 ? first : Tab::Ranking);
 }
 
@@ -89,6 +85,11 @@ void ClanDevelopmentWindow::Enter(Tab next) {
   tab = next;
   press = {ConfirmSeconds};
   if (!Online() || (tab != Tab::Ranking && ClanId() < 1)) return;
+  if (std::exchange(asked, ClanId()) != ClanId() && ClanId() > 0) {
+    if (!Stores().social.ClanOverview()) Quietly([this] { return senders::RequestClan(Session()); }).Detach();
+    Ask(Requests::V3Info());
+    Ask(Requests::MasteryInfo());
+  }
   switch (tab) {
     case Tab::Overview: break;
     case Tab::Missions: Query(Requests::MissionInfo()).Detach(); break;

@@ -117,6 +117,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
 
   ClanSearchWindow& search;
   Tab tab = Tab::Overview, startTab = Tab::Overview;
+  std::int32_t asked = 0;  // the clan whose records were requested since the window has opened; 0: none
   std::int32_t target = 0, before = 0;
   bool levelAnswered = false;  // the server has answered, but the clan's record has not arrived yet
   std::string serverText;

@@ -145,6 +145,13 @@ TEST_F(ClanDevelopment, OnlyMessagesAboutClansAreAnswers) {
   EXPECT_TRUE(rig.Sees("Такого клана нет."));
 }
 
+TEST_F(ClanBoards, AClanThatIsJoinedWhileTheWindowIsOpenShowsItsNotice) {
+  rig.Open(Kind::ClanDevelopment);
+  Become("clan 2");
+  rig.Tap("#clan-development-tab-0");
+  EXPECT_TRUE(rig.Sees("#clan-notice-text"));
+}
+
 TEST_F(ClanDevelopment, TheNoticeIsWrittenOnASmallScreen) {
   rig.Resize(1600, 720, 2);
   Open("#clan-development-tab-0");
