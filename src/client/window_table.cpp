@@ -77,13 +77,13 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<ServerFormWindow>(Kind::ServerForm);
 
   auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
-  auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation);
+  auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation, chat);
   auto& party = windows.Add<PartyPanel>(Kind::Party, partyRecords, partyInvitation);
-  windows.Add<PartyMatchingWindow>(Kind::PartyMatching, party);
-  windows.Add<CommandChannelWindow>(Kind::CommandChannel);
+  windows.Add<PartyMatchingWindow>(Kind::PartyMatching, party, chat);
+  windows.Add<CommandChannelWindow>(Kind::CommandChannel, chat);
   auto& social = windows.Add<SocialRecords>(Step::SocialRecords);
-  auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow);
-  windows.Add<DuelWindow>(Kind::Duel, friends);
+  auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow, chat);
+  windows.Add<DuelWindow>(Kind::Duel, friends, chat);
   windows.Add<MailWindow>(Kind::Mail);
 
   auto& clanManagement = windows.Add<ClanManagement>(Step::ClanManagement);

@@ -212,10 +212,13 @@ void GameWindows::Reset() {
   items->Release();
 }
 
-bool GameWindows::HoldsText() const {
-  return IsOpen() && shell && !std::ranges::all_of(shell->FindAll<TextField>(), [](const Ref<TextField>& field) {
-           return field->Value().empty();
-         });
+bool GameWindows::IsIdle() const {
+  if (RefAs<TextField>(Engine::Current().panels.Focused())) return false;
+  const Entry* shown = ViewOf(window);
+  if (!shown) return true;
+  const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };
+  return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() &&
+         !(shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText));
 }
 
 // ---- The one request

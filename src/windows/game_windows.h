@@ -42,8 +42,8 @@ class GameWindows final : public MainTasks {
   bool IsOpen() const { return window != GameWindowKind::Closed; }
   // Whether the table has a window of this kind. Without one, no button for it is needed.
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
-  bool HoldsText() const;
-  // These five are described at WindowSlot.
+  // These are described at WindowSlot.
+  bool IsIdle() const;
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
   void Close();

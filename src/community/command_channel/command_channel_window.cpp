@@ -2,7 +2,6 @@
 
 #include "community/command_channel/command_channel_senders.h"
 #include "state/party/party_store.h"
-#include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 namespace {
@@ -44,9 +43,8 @@ void CommandChannelWindow::Observe() {
   if (!store.Inviter()) return;
   const std::int64_t invitation = store.InvitationGeneration();
   if (Now() >= store.InvitationDeadline()) return Answer(invitation, false).Detach();
-  if (invitation == shownInvitation || !MayAsk(slot, GameWindowKind::CommandChannel)) return;
-  shownInvitation = invitation;
-  slot.Show(GameWindowKind::CommandChannel);
+  const auto news = [this] { return L::F("{0} приглашает вашу группу в командный канал", *store.Inviter()); };
+  if (asking.Opens(invitation, news)) slot.Show(GameWindowKind::CommandChannel);
 }
 
 void CommandChannelWindow::Open() {

@@ -3,14 +3,15 @@
 #include "state/command_channel/command_channel_requests.h"
 #include "state/command_channel/command_channel_store.h"
 #include "ui/presses/second_press.h"
-#include "windows/frame/game_window.h"
+#include "windows/invitations/waiting_question.h"
 
 namespace orvessa {
 
 // The window of the party's command channel: its parties and their members, and an invitation to a channel.
 class CommandChannelWindow final : public GameWindow {
  public:
-  using GameWindow::GameWindow;
+  CommandChannelWindow(WindowSlot& slot, ChatLines& chat)
+      : GameWindow(slot), asking(slot, chat, GameWindowKind::CommandChannel) {}
 
  private:
   bool Apply(const WorldPacket& packet) override;
@@ -55,8 +56,8 @@ class CommandChannelWindow final : public GameWindow {
   std::int32_t expanded = 0;  // leader's id of the party whose members are shown
   bool inviting = false;
   std::optional<double> rosterAskedAt;
-  std::int64_t changes = 0;          // number of changes of the view
-  std::int64_t shownInvitation = 0;  // generation of the last invitation for which the window has opened
+  std::int64_t changes = 0;  // number of changes of the view
+  WaitingQuestion asking;
 };
 
 }  // namespace orvessa

@@ -5,15 +5,14 @@
 #include "community/duel/duel_card.h"
 #include "community/duel/duel_senders.h"
 #include "community/friends/friends_window.h"
-#include "runtime/log.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
-#include "windows/shared/invitation_view.h"
+#include "windows/chat/chat_lines.h"
 
 namespace orvessa {
 namespace {
 
-constexpr double AnswerSeconds = 15, FightSeconds = 114, PartyFightSeconds = 84;
+constexpr double FightSeconds = 114, PartyFightSeconds = 84;
 constexpr std::int32_t PreparationMessages[] = {1929, 1930, 1933, 1934};
 
 }  // namespace
@@ -22,8 +21,11 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return friends.TakePacket(packet);
   switch (PacketKey(packet.bytes)) {
     case DuelOpcode::AskStart:
-      askDeadline = Now() + AnswerSeconds - std::max(0.0, packet.age);
-      asked = false;
+      challengedAt = Now() - std::max(0.0, packet.age);
+      if (!ExpectsQuestions(slot.Window())) {
+        chat.TellAtTop(store.RequestParty() ? L::F("{0} вызывает вашу группу на групповую дуэль", *store.Requester())
+                                            : L::F("{0} вызывает вас на дуэль", *store.Requester()));
+      }
       break;
     case DuelOpcode::Start:
       startedAt = Now();
@@ -49,59 +51,36 @@ void DuelWindow::ServerMessage(const SystemMessage& message) {
 
 // ---- The challenge
 
-void DuelWindow::Ask() {
-  asked = true;
-  slot.Show(GameWindowKind::Duel);
-}
-
 void DuelWindow::Observe() {
-  if (!store.Requester()) return;
-  if (Now() < askDeadline) {
-    if (slot.Window() == GameWindowKind::Closed || (!asked && MayAsk(slot, GameWindowKind::Duel))) Ask();
-  } else if (asked) {
-    Answer(store.RequestGeneration(), false).Detach();
-  } else {
+  if (const double waited = challengedAt ? Now() - *challengedAt : 0; waited >= InvitationDuration) {
     // Drop the challenge without a refusal: the player has never seen it.
     store.DismissRequest(store.RequestGeneration());
+    challengedAt.reset();
+  } else if (challengedAt && ExpectsQuestions(slot.Window())) {
+    challengedAt.reset();
+    asked = store.RequestGeneration();
+    Begin(waited);
   }
+  IncomingInvitation::Observe();
 }
 
-void DuelWindow::Close() {
-  if (slot.Window() == GameWindowKind::Duel && store.Requester()) Answer(store.RequestGeneration(), false).Detach();
+std::string DuelWindow::Title() const {
+  return store.RequestParty() ? L::T("Вызов на групповую дуэль") : L::T("Вызов на дуэль");
 }
 
-Task<> DuelWindow::Answer(std::int64_t generation, bool accepted) {
+InvitationView DuelWindow::View() const {
   const bool party = store.RequestParty();
-  if (!store.DismissRequest(generation)) co_return;
-  accepted &= Now() < askDeadline;
-  if (slot.Window() == GameWindowKind::Duel) slot.Close();
-  if (!Online()) co_return;
-  if (const auto failure = co_await FailureOf(senders::AnswerDuel, party, accepted))
-    LogWarning("[Duel] Answer failed: ", *failure);
+  return {.name = "duel-invitation",
+          .glyph = "attack",
+          .player = *store.Requester(),
+          .detail = party ? L::T("Вызывает вашу группу на групповую дуэль") : L::T("Вызывает вас на дуэль"),
+          .note = party ? L::T("Обе группы перенесут на арену. Проигрыш не отнимает опыт и вещи.")
+                        : L::T("Бой до поражения или две минуты. Проигрыш не отнимает опыт и вещи.")};
 }
 
-WindowFrame DuelWindow::Frame() const {
-  return {.title = store.RequestParty() ? L::T("Вызов на групповую дуэль") : L::T("Вызов на дуэль"),
-          .maxWidth = 420,
-          .heightPercent = 0,
-          .footer = false};
-}
-
-void DuelWindow::Build(const ToolkitWindow& window) {
-  if (!store.Requester()) return;
-  const bool party = store.RequestParty();
-  const InvitationView view{
-      .name = "duel-invitation",
-      .glyph = "attack",
-      .player = *store.Requester(),
-      .detail = party ? L::T("Вызывает вашу группу на групповую дуэль") : L::T("Вызывает вас на дуэль"),
-      .note = party ? L::T("Обе группы перенесут на арену. Проигрыш не отнимает опыт и вещи.")
-                    : L::T("Бой до поражения или две минуты. Проигрыш не отнимает опыт и вещи."),
-      .deadline = askDeadline,
-      .seconds = AnswerSeconds};
-  BuildInvitation(slot, window, view, [this, generation = store.RequestGeneration()](bool accepted) {
-    return Answer(generation, accepted);
-  });
+Task<bool> DuelWindow::Answer(bool accepted) {
+  store.DismissRequest(asked);
+  return senders::AnswerDuel(Session(), store.RequestParty(), accepted);
 }
 
 // ---- The duel
@@ -134,7 +113,9 @@ void DuelWindow::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {
 }
 
 void DuelWindow::Reset() {
+  IncomingInvitation::Reset();
   store.Reset();
+  challengedAt.reset();
   startedAt.reset();
   countdownUntil.reset();
 }

@@ -1,17 +1,20 @@
 #pragma once
 
 #include "state/duel/duel_store.h"
-#include "windows/frame/game_window.h"
+#include "windows/invitations/incoming_invitation.h"
 
 namespace orvessa {
 
+class ChatLines;
 class FriendsWindow;
 
-// The challenge to a duel, which waits until it may replace the open window; and the card of a running duel.
-class DuelWindow final : public GameWindow {
+// The challenge to a duel, which waits while the player is busy in a window where he expects no questions; and the card
+// of a running duel.
+class DuelWindow final : public IncomingInvitation {
  public:
   // `friends` receives the relation packets that are not about duels.
-  DuelWindow(WindowSlot& slot, FriendsWindow& friends) : GameWindow(slot), friends(friends) {}
+  DuelWindow(WindowSlot& slot, FriendsWindow& friends, ChatLines& chat)
+      : IncomingInvitation(slot, GameWindowKind::Duel), friends(friends), chat(chat) {}
 
   // Throws InvalidOperationError, with a message for the player, when it is not possible now.
   Task<> ChallengeDuel(std::string target, bool party);
@@ -22,23 +25,22 @@ class DuelWindow final : public GameWindow {
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
-  void Close() override;
   void Reset() override;
-  WindowFrame Frame() const override;
-  std::string Notice() const override { return {}; }
-  void Key(ViewKey& key) const override { key.Add(store.RequestGeneration(), store.Requester()); }
-  void Build(const ToolkitWindow& window) override;
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 
-  void Ask();
-  Task<> Answer(std::int64_t generation, bool accepted);
+  bool Current() const override { return store.Requester() && store.RequestGeneration() == asked; }
+  bool LeavesNothing() const override { return true; }
+  std::string Title() const override;
+  InvitationView View() const override;
+  Task<bool> Answer(bool accepted) override;
   // Seconds until the fight ends or, before it, begins. Empty when the server has not told.
   std::optional<double> SecondsLeft() const;
 
   FriendsWindow& friends;
+  ChatLines& chat;
   DuelStore store;
-  double askDeadline = 0;
-  bool asked = false;  // the player has seen the challenge
+  std::optional<double> challengedAt;  // time of a challenge that waits; empty once the player sees it
+  std::int64_t asked = 0;              // generation of the challenge that he sees
   std::optional<double> startedAt, countdownUntil;
 };
 

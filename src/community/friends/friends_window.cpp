@@ -6,6 +6,7 @@
 #include "community/friends/relation_senders.h"
 #include "session/senders/social_senders.h"
 #include "state/friends/social_store.h"
+#include "windows/chat/chat_lines.h"
 #include "windows/chat/chat_window.h"
 #include "windows/frame/social_records.h"
 #include "windows/shared/invitation_view.h"
@@ -23,10 +24,11 @@ constexpr std::int32_t RelationAnswers[] = {145,  615,  617,  618,  827,  961,  
 
 }  // namespace
 
-FriendsWindow::FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat)
+FriendsWindow::FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat, ChatLines& lines)
     : GameWindow(slot),
       records(records),
       chat(chat),
+      lines(lines),
       operation{FriendshipSeconds},
       invitation{FriendshipSeconds},
       received(records.Received.Subscribe([this](ByteSpan packet) { SocialPacket(packet); })) {}
@@ -166,6 +168,7 @@ void FriendsWindow::FriendshipAnswered() {
 void FriendsWindow::ShowInviter() {
   tab = Tab::Friends;
   slot.Open(GameWindowKind::Friends);
+  asks = true;
   Say(L::T("Новое приглашение в друзья"));
 }
 
@@ -189,7 +192,7 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
       operation.End();
       target.clear();
       inviterWaitsUntil = Now() + FriendshipSeconds;
-      if (Talks()) Say(L::T("Новое приглашение в друзья"));
+      if (!MayAsk(slot)) lines.TellAtTop(L::F("{0} предлагает дружбу", *Social().FriendInviter()));
       return;
   }
 }
@@ -211,7 +214,7 @@ void FriendsWindow::Observe() {
   if (!inviterWaitsUntil) return;
   if (!Social().FriendInviter() || Now() > *inviterWaitsUntil) {
     inviterWaitsUntil.reset();
-  } else if (MayAsk(slot, GameWindowKind::Friends) && !Talks()) {
+  } else if (MayAsk(slot)) {
     ShowInviter();
   }
 }
@@ -374,6 +377,7 @@ void FriendsWindow::ResetView() {
   removing.clear();
   partner.clear();
   talkText.clear();
+  asks = false;
   ++changes;
 }
 

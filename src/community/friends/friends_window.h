@@ -8,6 +8,7 @@
 
 namespace orvessa {
 
+class ChatLines;
 class ChatWindow;
 class SocialRecords;
 
@@ -18,7 +19,7 @@ enum class FriendOperation { None, Accept, Decline, Remove };
 // he may be invited meanwhile. All other operations just request the list again.
 class FriendsWindow final : public GameWindow {
  public:
-  FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat);
+  FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat, ChatLines& lines);
 
   // Invites a player. Reports the outcome in the window or, if it is closed, in the chat.
   Task<> InviteFriend(std::string name);
@@ -51,6 +52,7 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
+  bool IsNeeded() const override { return !partner.empty() || (asks && Social().FriendInviter()); }
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
@@ -72,7 +74,6 @@ class FriendsWindow final : public GameWindow {
   void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
   void ShowInviter();
-  bool Talks() const { return slot.Window() == GameWindowKind::Friends && !partner.empty(); }
   void ObserveAnswer(const SystemMessage& message);
 
   // ---- The lists
@@ -110,6 +111,7 @@ class FriendsWindow final : public GameWindow {
 
   SocialRecords& records;
   ChatWindow& chat;
+  ChatLines& lines;
   BlockListStore blockList;
   ContactsStore contacts;
 
@@ -118,7 +120,8 @@ class FriendsWindow final : public GameWindow {
   bool sending = false;
   Outstanding<bool> invitation;
   std::string invited;
-  std::optional<double> inviterWaitsUntil;  // end of an invitation that waits behind another window or a message
+  std::optional<double> inviterWaitsUntil;  // end of an invitation that waits until the player is idle
+  bool asks = false;                        // the window has opened, or changed its tab, for an invitation
   double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

@@ -6,7 +6,6 @@
 #include "community/party/party_panel.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
-#include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 namespace {
@@ -30,8 +29,12 @@ bool ConcernsRoom(MatchingOperation operation) {
 
 }  // namespace
 
-PartyMatchingWindow::PartyMatchingWindow(WindowSlot& slot, PartyPanel& party)
-    : GameWindow(slot), party(party), store(slot.client.clock), operation{AnswerSeconds} {}
+PartyMatchingWindow::PartyMatchingWindow(WindowSlot& slot, PartyPanel& party, ChatLines& chat)
+    : GameWindow(slot),
+      party(party),
+      store(slot.client.clock),
+      operation{AnswerSeconds},
+      asking(slot, chat, GameWindowKind::PartyMatching) {}
 
 PartyMatchingWindow::Baseline PartyMatchingWindow::Current() const {
   return {store.OwnerEpoch(), store.RoomEpoch(), store.RoomRevision(), store.MembersRevision()};
@@ -325,9 +328,11 @@ void PartyMatchingWindow::Observe() {
 }
 
 void PartyMatchingWindow::ShowInvitation() {
-  const std::int64_t invitation = store.Invitation() ? store.Invitation()->generation : shownInvitation;
-  if (invitation == shownInvitation || !MayAsk(slot, GameWindowKind::PartyMatching)) return;
-  shownInvitation = invitation;
+  const auto& invitation = store.Invitation();
+  const auto news = [&] {
+    return L::F("{0} приглашает в комнату «{1}»", invitation->requester, invitation->roomTitle);
+  };
+  if (!invitation || !asking.Opens(invitation->generation, news)) return;
   question.reset();
   visible = true;
   slot.Show(GameWindowKind::PartyMatching);

@@ -3,11 +3,12 @@
 #include "state/matching/matching_requests.h"
 #include "state/matching/matching_store.h"
 #include "state/outstanding.h"
-#include "windows/frame/game_window.h"
+#include "windows/invitations/waiting_question.h"
 #include "windows/shared/pager.h"
 
 namespace orvessa {
 
+class ChatLines;
 class PartyPanel;
 
 enum class MatchingOperation {
@@ -31,7 +32,7 @@ enum class MatchingActionKind { Kick, Leave, Dismiss };
 // wait.
 class PartyMatchingWindow final : public GameWindow {
  public:
-  PartyMatchingWindow(WindowSlot& slot, PartyPanel& party);
+  PartyMatchingWindow(WindowSlot& slot, PartyPanel& party, ChatLines& chat);
 
  private:
   enum class View { Rooms, Room, Waiting, Settings };
@@ -132,7 +133,7 @@ class PartyMatchingWindow final : public GameWindow {
   Baseline asked;
   std::int32_t requestRoom = 0, requestTarget = 0;
   std::int64_t requestInvitation = 0;
-  std::int64_t shownInvitation = 0;  // generation of the last invitation for which the window has opened
+  WaitingQuestion asking;
   std::string requestName;
   std::optional<MatchingRoomSettings> requestSettings;
   bool refreshedAfterJoin = false;

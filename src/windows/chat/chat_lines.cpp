@@ -52,6 +52,14 @@ void ChatLines::Tell(std::string text) {
   Announce(Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)}));
 }
 
+void ChatLines::TellAtTop(std::string text) {
+  packetAge = 0;
+  const Snapshot<ChatMessage> line = Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)});
+  ScreenText shown = ScreenTextOf(line, ScreenAnnouncementSeconds);
+  shown.small = true;
+  screenMessages.Push(std::move(shown), Now());
+}
+
 void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
   if (message.hide) return screenMessages.Reset();
   ChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};

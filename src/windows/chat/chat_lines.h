@@ -24,6 +24,9 @@ class ChatLines final : public WindowFeature {
 
   // Shows a message of the client itself: it stays in the chat, and is shown over the world for a while.
   void Tell(std::string text);
+  // Does the same at the top of the screen, or in the header of a window, where it covers nothing that is being
+  // written.
+  void TellAtTop(std::string text);
 
   // The lines of both lists expire by themselves.
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }

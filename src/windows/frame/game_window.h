@@ -25,8 +25,9 @@ class WindowSlot {
 
   GameWindowKind Window() const;
   bool Has(GameWindowKind kind) const;
-  // Whether a text field of the open window is not empty.
-  bool HoldsText() const;
+  // Whether another window can open by itself without disturbing the player: he does not write, talk to a friend or
+  // answer a question.
+  bool IsIdle() const;
   // Opens the window for the player, and runs its Open. Show and Open do nothing for a kind without a window, or with a
   // disabled one.
   void Open(GameWindowKind kind);
@@ -123,6 +124,9 @@ class GameWindow : public WindowFeature {
   virtual void Dismiss() { slot.Close(); }  // the cross was pressed
   // For a prompt that is added as a step: whether it is now shown instead of that window.
   virtual bool StandsInFor(GameWindowKind) const { return false; }
+  // Whether a question of another player has to wait although nothing is typed here: the player is between two messages
+  // of a conversation, or is already asked something.
+  virtual bool IsNeeded() const { return false; }
 
   virtual WindowFrame Frame() const = 0;
   // The footer follows slot.notice and Busy without a rebuild. An override with another source must add it to the key.

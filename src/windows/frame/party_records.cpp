@@ -2,7 +2,6 @@
 
 #include "state/party/party_store.h"
 #include "windows/invitations/party_invitation.h"
-#include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 
@@ -18,10 +17,9 @@ bool PartyRecords::Apply(const WorldPacket& packet) {
 void PartyRecords::Observe() {
   Stores().party.ObserveInvitation();
   Stores().party.ObserveLootVote();
-  const auto& vote = Stores().party.LootVote();
-  if (!vote || vote->generation == shownVote || !MayAsk(slot, GameWindowKind::Party)) return;
-  shownVote = vote->generation;
-  slot.Show(GameWindowKind::Party);
+  const auto& asked = Stores().party.LootVote();
+  const auto news = [&] { return L::F("{0} предлагает новое правило добычи", asked->requester); };
+  if (asked && vote.Opens(asked->generation, news)) slot.Show(GameWindowKind::Party);
 }
 
 }  // namespace orvessa

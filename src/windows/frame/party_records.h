@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime/event.h"
-#include "windows/frame/game_window.h"
+#include "windows/invitations/waiting_question.h"
 
 namespace orvessa {
 
@@ -10,7 +10,8 @@ class PartyInvitation;
 // Passes packets to the party store, and opens the windows that they require.
 class PartyRecords final : public WindowFeature {
  public:
-  PartyRecords(WindowSlot& slot, PartyInvitation& invitation) : WindowFeature(slot), invitation(invitation) {}
+  PartyRecords(WindowSlot& slot, PartyInvitation& invitation, ChatLines& chat)
+      : WindowFeature(slot), invitation(invitation), vote(slot, chat, GameWindowKind::Party) {}
 
   Event<> Received;  // the store has processed a packet
 
@@ -19,7 +20,7 @@ class PartyRecords final : public WindowFeature {
   void Observe() override;
 
   PartyInvitation& invitation;
-  std::int64_t shownVote = 0;  // generation of the last vote for which the window has opened
+  WaitingQuestion vote;
 };
 
 }  // namespace orvessa

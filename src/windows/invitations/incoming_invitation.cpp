@@ -47,6 +47,7 @@ WindowFrame IncomingInvitation::Frame() const {
 }
 
 void IncomingInvitation::Build(const ToolkitWindow& window) {
+  if (!Held()) return;
   InvitationView view = View();
   view.deadline = *deadline;
   view.seconds = InvitationDuration;

@@ -27,6 +27,12 @@ class IncomingInvitation : public GameWindow {
   // Updates the store, and sends the answer.
   virtual Task<bool> Answer(bool accepted) = 0;
 
+  void Observe() override;
+  void Reset() override {
+    deadline.reset();
+    opened = false;
+  }
+
  private:
   bool Held() const { return deadline && actorId == Stores().world.PlayerId() && Current(); }
   Task<> Reply(int answered, bool accepted);
@@ -35,12 +41,7 @@ class IncomingInvitation : public GameWindow {
   void Disappear();
 
   bool StandsInFor(GameWindowKind open) const final { return open == place && Held(); }
-  void Observe() final;
-  void Reset() final {
-    deadline.reset();
-    opened = false;
-  }
-  void Dismiss() final { Reply(number, false).Detach(); }
+  void Dismiss() final { Held() ? Reply(number, false).Detach() : slot.Close(); }
   WindowFrame Frame() const final;
   void Key(ViewKey& key) const final { key.Add(number); }
   void Build(const ToolkitWindow& window) final;

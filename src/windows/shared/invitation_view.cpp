@@ -45,11 +45,13 @@ void InvitationHeading(ToolkitUI::Parent parent, const InvitationView& view) {
   if (!view.note.empty()) ToolkitUI::Text(copy, view.note, "invitation-loot");
 }
 
-bool MayAsk(const WindowSlot& slot, GameWindowKind question) {
+bool ExpectsQuestions(GameWindowKind open) {
   using enum GameWindowKind;
-  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map};
-  return slot.Window() == question || (std::ranges::count(Interruptible, slot.Window()) > 0 && !slot.HoldsText());
+  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map, Duel};
+  return std::ranges::count(Interruptible, open) > 0;
 }
+
+bool MayAsk(const WindowSlot& slot) { return ExpectsQuestions(slot.Window()) && slot.IsIdle(); }
 
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,
                      std::function<Task<>(bool accepted)> answer) {

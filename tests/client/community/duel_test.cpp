@@ -31,7 +31,7 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   WindowRig rig;
   rig.Open(GameWindowKind::Party);
   rig.Receive(Challenge);
-  EXPECT_FALSE(rig.Sees("#duel-invitation"));
+  EXPECT_TRUE(rig.Sees("Эйра вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
   rig.Tap("#window-close");
   EXPECT_TRUE(rig.Sees("#duel-invitation"));
   rig.Tap("#duel-invitation-reject");
@@ -44,6 +44,16 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   rig.Tap("#window-close");
   EXPECT_FALSE(rig.Sees("#duel-invitation"));
   EXPECT_THAT(rig.Sent("d01c"), IsEmpty());
+}
+
+TEST(Duel, AChallengeGivesBackTheWindowThatItWasShownInsteadOf) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Friends);
+  rig.Type("#friends-add", "Лада");
+  rig.Receive(Challenge);
+  EXPECT_FALSE(rig.Sees("#friends-add"));
+  rig.Tap("#duel-invitation-reject");
+  EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
 }
 
 TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {

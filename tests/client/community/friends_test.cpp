@@ -100,7 +100,7 @@ TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
   rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
   rig.Type("#friends-chat-text", "Привет");
   rig.Command("invite-friend Бруно");
-  EXPECT_TRUE(rig.Sees("Новое приглашение в друзья"));
+  EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу"));
   EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
   rig.Tap("#friends-chat-send");
   rig.Type("#friends-chat-text", "Встретимся у маяка");

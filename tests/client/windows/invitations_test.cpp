@@ -8,24 +8,59 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-TEST(Questions, WaitUntilNothingIsTypedInTheOpenWindow) {
+// Each question opens a window of its own, which would take the place of what the player does.
+TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   const struct {
-    const char *asks, *question;
-  } cases[] = {{"invite-duel", "#duel-invitation"},
-               {"invite-room", "#matching-invitation"},
-               {"invite-channel", "#channel-invitation"}};
+    const char *asks, *news, *refusal;
+  } questions[] = {{"invite-room", "приглашает в комнату «", "#matching-invitation-reject"},
+                   {"invite-channel", "приглашает вашу группу в командный канал", "#channel-invitation-reject"}};
   WindowRig rig({}, 2);
-  for (const auto& [asks, question] : cases) {
-    SCOPED_TRACE(asks);
-    rig.Open(GameWindowKind::Friends);
-    rig.Type("#friends-add", "Лада");
-    rig.Command(asks);
-    EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
-    rig.Type("#friends-add", "");
-    rig.Settle();
-    EXPECT_TRUE(rig.Sees(question));
-    rig.Tap(Concat(question, "-reject"));
+  rig.Open(GameWindowKind::Friends);
+  rig.Type("#friends-add", "Эйра");
+  rig.Tap("#friends-add-submit");
+  rig.Advance(2);
+  const std::string talk = Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first);
+  const struct {
+    const char* what;
+    std::function<void()> begin, end;
+  } occupations[] = {
+      {"a name is typed", [&] { rig.Type("#friends-add", "Лада"); },
+       [&] {
+         rig.Type("#friends-add", "");
+         rig.player.Get("#friends-add")->Blur();
+       }},
+      {"between two messages", [&] { rig.Tap(talk); }, [&] { rig.Tap("#friends-chat-back"); }},
+      {"the caret is in the chat",
+       [&] {
+         rig.Tap("#window-close");
+         rig.player.Tap("#hud-chat-input");
+       },
+       [&] { rig.player.Get("#hud-chat-input")->Blur(); }},
+      {"another question is open", [&] { rig.Command("invite-party"); }, [&] { rig.Tap("#party-invitation-reject"); }}};
+  for (const auto& [asks, news, refusal] : questions) {
+    for (const auto& [what, begin, end] : occupations) {
+      SCOPED_TRACE(Concat(asks, " while ", what));
+      rig.Open(GameWindowKind::Friends);
+      begin();
+      rig.Command(asks);
+      EXPECT_TRUE(rig.Sees(news));
+      EXPECT_FALSE(rig.Sees(refusal));
+      end();
+      rig.Settle();
+      rig.Tap(refusal);
+      rig.Advance(20);  // until the news has gone from the screen
+    }
   }
+
+  // Two that have waited for the same moment follow each other.
+  rig.Tap("#window-close");
+  rig.player.Tap("#hud-chat-input");
+  rig.Command("invite-friend Бруно");
+  rig.Command("invite-room");
+  rig.player.Get("#hud-chat-input")->Blur();
+  rig.Settle();
+  rig.Tap("#friends-invite-reject");
+  rig.Tap("#matching-invitation-reject");
 }
 
 TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {

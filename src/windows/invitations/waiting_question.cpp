@@ -1,0 +1,18 @@
+#include "windows/invitations/waiting_question.h"
+
+#include "windows/chat/chat_lines.h"
+#include "windows/shared/invitation_view.h"
+
+namespace orvessa {
+
+bool WaitingQuestion::Opens(std::int64_t generation, const std::function<std::string()>& news) {
+  if (generation == shown) return false;
+  if (slot.Window() == window || MayAsk(slot)) {
+    shown = generation;
+    return true;
+  }
+  if (std::exchange(told, generation) != generation) chat.TellAtTop(news());
+  return false;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class ChatLines;
+
+// A question of another player that is answered in the window of its feature. The window opens by itself, but replaces
+// another one only if the player expects questions there, and neither writes nor talks to a friend. If the question has
+// to wait, the player is told.
+class WaitingQuestion {
+ public:
+  WaitingQuestion(WindowSlot& slot, ChatLines& chat, GameWindowKind window) : slot(slot), chat(chat), window(window) {}
+
+  // Call in every frame while a question waits for its answer. Returns true once for each `generation`: when the window
+  // has to open. `news` says who asks what.
+  bool Opens(std::int64_t generation, const std::function<std::string()>& news);
+
+ private:
+  WindowSlot& slot;
+  ChatLines& chat;
+  const GameWindowKind window;
+  std::int64_t shown = 0, told = 0;  // the last question for which the window has opened, and that the player was told
+};
+
+}  // namespace orvessa
