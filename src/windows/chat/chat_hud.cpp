@@ -132,6 +132,13 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                             .classes = "grow",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
+  // The key that has deleted a whisper must not delete the line that is back, too, while it is held down.
+  input->On<KeyDown>(
+      [this](KeyDown& event) {
+        keyIsHeld &= event.repeat;
+        if (keyIsHeld) event.StopNow();
+      },
+      Phase::TrickleDown);
   ToolkitKeyboardSubmit::Bind(input, [this] { SendHudChat().Detach(); });
   dictation.BuildDictationButton(row, input);
   send = ToolkitUI::HudButton(row, "", [this] { SendHudChat().Detach(); },
@@ -180,8 +187,7 @@ void ChatHud::TakeBackLine() {
   hudText = line.text;
   if (!input) return;
   input->SetSilently(hudText);
-  // The key that has deleted the whisper may still be held down, and must not delete this line.
-  if (input->HasFocus()) input->Select(0, 0);
+  keyIsHeld = true;
 }
 
 void ChatHud::CloseChatKeyboard() const {

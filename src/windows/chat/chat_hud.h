@@ -55,6 +55,7 @@ class ChatHud final : public WindowFeature {
   ChatLines& lines;
   ChatUnread unread;
   std::string hudText;
+  bool keyIsHeld = false;              // the key that was pressed before the last of these lines came back
   std::vector<ReplacedLine> replaced;  // lines in whose place the player has begun a whisper, oldest first
   ChatDictation dictation;
   std::array<ChatViewport, HudChatTabCount> viewports;

@@ -139,11 +139,15 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   EXPECT_EQ(rig.Field(), "\"Лада ");
 
   // A key that is held down deletes the whisper, but nothing of the line below it.
-  for (int i = 0; i < 20; ++i) {
-    rig.player.PressKey(Key::Backspace);
+  const auto press = [&](bool repeat) {
+    rig.player.GetEngine().input.Inject({.kind = InputEvent::Kind::KeyDown, .key = Key::Backspace, .repeat = repeat});
     rig.Settle();
-  }
+  };
+  for (int i = 0; i < 20; ++i) press(i > 0);
   EXPECT_EQ(rig.Field(), "\"Эйра бегу");
+  press(false);
+  EXPECT_EQ(rig.Field(), "\"Эйра бег");
+  rig.player.Type("у");
   rig.Tap("#hud-chat-tab-0");
   rig.player.Tap("#hud-chat-send");
   rig.SettleInNoTime();
