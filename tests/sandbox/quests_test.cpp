@@ -73,5 +73,15 @@ TEST(SandboxQuests, AfterHisLastOneKortNamesWhoElseHasWorkOrWhatToSee) {
   }
 }
 
+TEST(SandboxQuests, WhoHasBegunToTalkIsNotAnsweredByTheBeastThatHisHuntHasChosen) {
+  Helper helper(1);
+  helper.world.RunCommand("talk Корт");
+  helper.world.RunCommand("target Береговой краб");
+  const int beast = helper.world.Find(Helper::Id)->targetId;
+  helper.world.RunCommand("link quests");
+  EXPECT_THAT(helper.page, HasSubstr("bypass -h quest 101"));
+  EXPECT_EQ(helper.world.Find(Helper::Id)->targetId, beast);
+}
+
 }  // namespace
 }  // namespace orvessa::sandbox

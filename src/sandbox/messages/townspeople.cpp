@@ -123,8 +123,9 @@ class Townspeople final : public Feature {
     return true;
   }
 
-  void Greet(const Actor& player) const {
+  void Greet(Actor& player) const {
     const NpcTemplate& npc = Speaker(player);
+    player.partnerId = player.targetId;
     std::string links;
     for (const Service& service : Services) {
       const std::string_view command = service.command;

@@ -46,7 +46,8 @@ struct Actor {
   double busyUntil = 0;       // time of its next blow, movement or return from death
 
   // Players only.
-  bool watches = false;  // watches from a place where he can do nothing else
+  std::int32_t partnerId = 0;  // the townsman whom he has talked to last
+  bool watches = false;        // watches from a place where he can do nothing else
   std::function<void(const Bytes&)> tell;
   std::vector<InventoryItem> items;
   std::vector<std::pair<std::int32_t, std::string>> siblings;  // the other characters of his account

@@ -151,12 +151,18 @@ void World::FollowLink(Actor& player, std::string_view command) {
       command = link.Rest();
     }
   }
+  // Links concern the target, but a hunt chooses beasts while the player reads a townsman's page.
+  const std::int32_t chosen = player.targetId;
+  const Actor* target = Find(chosen);
+  if ((!target || target->body.attackable) && Find(player.partnerId)) player.targetId = player.partnerId;
+  bool answered = false;
   try {
-    if (Dispatch(bypasses, player, command)) return;
+    answered = Dispatch(bypasses, player, command);
   } catch (const ArgumentError& error) {
     LogInfo("[Sandbox] a link was refused: ", error.Message());
   }
-  player.Tell(packets::ActionFailed());
+  if (player.targetId == player.partnerId) player.targetId = chosen;
+  if (!answered) player.Tell(packets::ActionFailed());
 }
 
 void World::RunCommand(std::string_view line) {
