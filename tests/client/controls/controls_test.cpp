@@ -1,4 +1,5 @@
 #include "controls/control_features.h"
+#include "sample_game/places.h"
 #include "sample_game/terrain.h"
 #include "support/client/signing_in.h"
 #include "world/camera/game_camera.h"
@@ -131,6 +132,12 @@ TEST_F(Controls, TheCameraStaysAboveAHillBehindHim) {
   camera.groundHeight = [=](Vec3 at) { return hill - at.y < GroundAbove ? std::optional(hill) : std::nullopt; };
   rig.Play("face 90 14\n zoom 3\n frames 60");
   EXPECT_GT(camera.View().Owner().Position().y, hill);
+}
+
+TEST_F(Controls, TheCameraStaysBelowThePierBehindASwimmer) {
+  servers.RunCommand("teleport 82550 151460");
+  rig.Play("at 82550 151460\n loaded\n face 90 14\n zoom 3\n frames 60");
+  EXPECT_LT(camera.View().Owner().Position().y, float(sample::places::PierHead.z) / ServerUnitsInMetre);
 }
 
 TEST_F(Controls, ATeleportEndsTheWalkThatHeWasOn) {
