@@ -84,7 +84,10 @@ Task<> PrivateStoresWindow::SelectPrivateStoreTab(int index) {
   constexpr int Package = 1, Buying = 2;
   constexpr int Actions[] = {SellAction, PackageAction, BuyAction};
   packageSale = index == Package;
-  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys()) return OpenPrivateStoreAction(Actions[index]);
+  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys()) {
+    if (store.Own() && store.SettingUp()) putAside[store.Kind()] = {sign, ChosenGoods()};
+    return OpenPrivateStoreAction(Actions[index]);
+  }
   ++edits;
   return Task<>::Done();
 }
@@ -164,6 +167,7 @@ void PrivateStoresWindow::TakeNewList() {
         drafts[row->slot] = {Concat(listed.orderQuantity), Concat(listed.unitPrice)};
       }
     }
+    if (auto begun = putAside.extract(store.Kind())) TakeUp(std::move(begun.mapped()));
   } else if (store.Packaged()) {
     SelectPrivateStorePackage();
   }
@@ -171,6 +175,23 @@ void PrivateStoresWindow::TakeNewList() {
   atHome = false;
   shown = true;
   slot.Show(GameWindowKind::PrivateStores);
+}
+
+// The rows of a new list have other slots, so goods are recognised by their object and item.
+std::map<PrivateStoresWindow::GoodsId, PrivateStoresWindow::PrivateStoreDraft> PrivateStoresWindow::ChosenGoods()
+    const {
+  std::map<GoodsId, PrivateStoreDraft> goods;
+  for (const PrivateStoreRow* row : Picked()) goods[IdOf(*row)] = drafts.at(row->slot);
+  return goods;
+}
+
+void PrivateStoresWindow::TakeUp(SetUp begun) {
+  sign = std::move(begun.sign);
+  drafts.clear();
+  draftIncomplete = false;
+  for (const PrivateStoreRow& row : *store.Available()) {
+    if (auto goods = begun.goods.extract(IdOf(row))) drafts[row.slot] = std::move(goods.mapped());
+  }
 }
 
 void PrivateStoresWindow::ServerMessage(const SystemMessage& message) {
@@ -217,12 +238,14 @@ void PrivateStoresWindow::Close() {
   store.Close();
   leftSetUp = true;
   drafts.clear();
+  putAside.clear();
   ++edits;
 }
 
 void PrivateStoresWindow::Reset() {
   store.Reset();
   drafts.clear();
+  putAside.clear();
   draftIncomplete = packageSale = shown = atHome = leftSetUp = false;
   nextAction = -1;
   sign.clear();

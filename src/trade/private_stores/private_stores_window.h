@@ -32,6 +32,12 @@ class PrivateStoresWindow final : public GameWindow {
   struct PrivateStoreDraft {
     std::string quantity = "1", price;
   };
+  using GoodsId = std::pair<std::int32_t, std::int32_t>;  // object id, which is 0 for goods to be bought, and item id
+  // What the player has entered for a store that is not open yet.
+  struct SetUp {
+    std::string sign;
+    std::map<GoodsId, PrivateStoreDraft> goods;
+  };
   // Elements that are updated from the draft without a rebuild. All of them exist while a list is shown.
   struct Parts {
     Ref<Element> goods;
@@ -64,6 +70,9 @@ class PrivateStoresWindow final : public GameWindow {
   // ---- What the server reports
   void TakeNewList();
   void PrivateStoreListChanged();
+  static GoodsId IdOf(const PrivateStoreRow& row) { return {row.item.objectId, row.item.itemId}; }
+  std::map<GoodsId, PrivateStoreDraft> ChosenGoods() const;
+  void TakeUp(SetUp begun);
   const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }
   bool PrivateStoreOwnerOpen() const;
   std::string PrivateStoreOwnerName() const;
@@ -112,6 +121,7 @@ class PrivateStoresWindow final : public GameWindow {
 
   std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
   bool draftIncomplete = false;                      // the store lists something that the player no longer has
+  std::map<PrivateStoreKind, SetUp> putAside;        // of the tabs that the player has left while the window is open
   bool packageSale = false;
   std::int32_t nextAction = -1;  // the action to begin once the open store has closed
   bool shown = false, leftSetUp = false;

@@ -116,6 +116,27 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Всё продано, лавка закрыта"));
 }
 
+TEST_F(PrivateStores, ALookAtAnotherTabKeepsWhatWasEnteredForTheStore) {
+  OpenAction(PrivateStoresWindow::SellAction);
+  const auto row = [&] {
+    const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
+    return std::ranges::find(rows, Herring, [](const PrivateStoreRow& each) { return each.item.itemId; })->slot;
+  };
+  const auto value = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
+  rig.Tap(Concat("#private-store-pick-", row()));
+  rig.Type(Concat("#private-store-price-", row()), "25");
+  rig.Type("#private-store-sign", "Сельдь");
+  rig.Tap("#private-store-tab-2");
+  EXPECT_EQ(value("#private-store-sign"), "");
+  rig.Tap("#private-store-tab-0");
+  EXPECT_EQ(value("#private-store-sign"), "Сельдь");
+  EXPECT_EQ(value(Concat("#private-store-price-", row())), "25");
+
+  rig.Tap("#window-close");
+  OpenAction(PrivateStoresWindow::SellAction);
+  EXPECT_EQ(value("#private-store-sign"), "");
+}
+
 TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFightsOrRides) {
   rig.client.session->SendWorld(support::FromHex("31 00000000 00000000")).Detach();
   rig.Command("mobs 1");
