@@ -132,6 +132,10 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                             .classes = "grow",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
+  // Nothing can be said on the tab of the system, and a low chat has no tabs from which to choose another.
+  input->On<FocusIn>([this] {
+    if (unread.Selected() == SystemTab && !tabs[0].button->IsVisible()) Select(0);
+  });
   // The key that has deleted a whisper must not delete the line that is back, too, while it is held down.
   input->On<KeyDown>(
       [this](KeyDown& event) {
@@ -147,7 +151,6 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                                .enabled = HudChatReady(),
                                .glyph = "send",
                                .hint = L::T("Отправить сообщение")});
-  IgnoreDoubleTaps(send);  // a line that a whisper had replaced may be back by the second tap
 }
 
 // During a dictation the field shows more than its text, so nothing can be sent.
@@ -187,6 +190,7 @@ void ChatHud::TakeBackLine() {
   hudText = line.text;
   if (!input) return;
   input->SetSilently(hudText);
+  RestartReading(send);  // a second tap on it was meant for the whisper
   keyIsHeld = true;
 }
 

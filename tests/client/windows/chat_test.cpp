@@ -152,12 +152,25 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   rig.player.Tap("#hud-chat-send");
   rig.SettleInNoTime();
   EXPECT_EQ(rig.Field(), "жду у ворот");
-  rig.player.Tap("#hud-chat-send");  // the second half of a double tap
+  rig.clock.Advance(0.5);
+  rig.player.Wait(0.5);
+  rig.player.Tap("#hud-chat-send");  // meant for the whisper
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'")));
   rig.player.Wait(0.5);
   rig.Tap("#hud-chat-send");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
   EXPECT_EQ(rig.Field(), "");
+}
+
+TEST(Chat, WhoseChatHasNoTabsSpeaksToThePeopleAround) {
+  WindowRig rig;
+  rig.Resize(800, 360, 1);
+  rig.Tap(Concat("#hud-chat-tab-", int(ChatChannel::System)));
+  rig.Command("party 1");
+  rig.Until([&] { return !rig.Sees("#hud-chat-tab-0"); });
+  rig.Type("#hud-chat-input", "иду");
+  rig.player.PressKey(Key::Enter);
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 00000000 00")));
 }
 
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
