@@ -216,6 +216,10 @@ void FriendsWindow::Observe() {
     inviterWaitsUntil.reset();
   } else if (MayAsk(slot)) {
     ShowInviter();
+  } else if (slot.Window() == GameWindowKind::Friends && tab == Tab::Friends && partner.empty()) {
+    // The player already sees the invitation above his friends.
+    inviterWaitsUntil.reset();
+    asks = true;
   }
 }
 

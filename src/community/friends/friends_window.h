@@ -121,7 +121,7 @@ class FriendsWindow final : public GameWindow {
   Outstanding<bool> invitation;
   std::string invited;
   std::optional<double> inviterWaitsUntil;  // end of an invitation that waits until the player is idle
-  bool asks = false;                        // the window has opened, or changed its tab, for an invitation
+  bool asks = false;                        // the window has shown an invitation since it was opened
   double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

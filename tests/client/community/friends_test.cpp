@@ -109,6 +109,15 @@ TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
   EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
 }
 
+TEST_F(Friends, AnInvitationThatWasSeenWhileTypingLetsTheWindowClose) {
+  rig.Type("#friends-add", "Лада");
+  rig.Command("invite-friend Бруно");
+  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
+  EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
+  rig.Tap("#window-close");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
+}
+
 TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
   Befriend("Эйра");
   rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
