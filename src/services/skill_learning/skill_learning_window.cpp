@@ -47,8 +47,7 @@ bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
       if (std::exchange(autoAcquire, false)) ConfirmSkillAcquisition().Detach();
     }
   }
-  if (key == SkillLearningOpcode::NoSkills && shown && notice != LearnedText())
-    notice = L::T("Сервер сообщил: доступных навыков нет.");
+  if (key == SkillLearningOpcode::NoSkills && shown && !learned) Say(L::T("Сервер сообщил: доступных навыков нет."));
   if (wait.current == Wait::Verdict && requestedDetails->acquireType == AcquireType::Clan &&
       key == SkillLearningOpcode::List && store.Revision() > revision)
     EndWait(L::T("Сервер обновил список навыков клана. Актуальные навыки отображаются в окне клана."));
@@ -78,7 +77,7 @@ void SkillAcquisitionWindow::Observe() {
 void SkillAcquisitionWindow::Close() {
   dismissed |= slot.Window() == GameWindowKind::SkillAcquisition;
   autoAcquire = false;
-  if (!wait.Pending()) notice.clear();
+  if (!wait.Pending()) Say("");
   store.Close();
 }
 
@@ -87,7 +86,7 @@ void SkillAcquisitionWindow::Reset() {
   wait.End();
   requested = selected = {};
   autoAcquire = dismissed = false;
-  notice.clear();
+  Say("");
   requestedDetails = staleDetails = nullptr;
   previousResult = nullptr;
   prefetch.reset();
@@ -107,7 +106,7 @@ Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::in
   if (prefetch == SkillLevel{skillId, level}) prefetch.reset();
   autoAcquire = acquire;
   requested = {skillId, level};
-  notice = L::T("Получаем условия изучения навыка…");
+  Say(L::T("Получаем условия изучения навыка…"));
   if (auto failure = co_await FailureOf(senders::RequestAcquireSkillInfo, offer)) {
     autoAcquire = false;
     EndWait(std::move(*failure));
@@ -119,14 +118,14 @@ Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
   if (!Online() || wait.Pending() || !details || details == staleDetails) co_return;
   if (const KnownSkill* known = Bag().FindSkill(details->skillId); known && known->level >= details->level) {
     staleDetails = details;
-    notice = L::T("Этот уровень навыка уже известен персонажу.");
+    Say(L::T("Этот уровень навыка уже известен персонажу."));
     co_return;
   }
   wait.Begin(Wait::Verdict, Now());
   requestedDetails = details;
   requested = {details->skillId, details->level};
   previousResult = store.LastResult();
-  notice = L::T("Ожидаем подтверждения изучения от сервера…");
+  Say(L::T("Ожидаем подтверждения изучения от сервера…"));
   // The clan's list is sent again, without naming its type.
   if (details->acquireType == AcquireType::Clan) store.ExpectNpcList(AcquireType::Clan);
   if (auto failure = co_await FailureOf(senders::AcquireSkill, *details)) {
@@ -143,24 +142,30 @@ Task<> SkillAcquisitionWindow::Learn(std::int32_t skillId, std::int32_t level) {
 
 void SkillAcquisitionWindow::EndWait(std::string text) {
   if (wait.End() == Wait::Verdict) staleDetails = requestedDetails;
-  notice = std::move(text);
+  Say(std::move(text));
 }
 
-std::string SkillAcquisitionWindow::LearnedText() const {
-  return L::F("Изучен навык «{0}», {1} уровень.", slot.items.labels.Skill(requested.id, requested.level),
-              requested.level);
+void SkillAcquisitionWindow::EndWithSuccess() {
+  EndWait(L::F("Изучен навык «{0}», {1} уровень.", slot.items.labels.Skill(requested.id, requested.level),
+               requested.level));
+  learned = true;
+}
+
+void SkillAcquisitionWindow::Say(std::string text) {
+  notice = std::move(text);
+  learned = false;
 }
 
 void SkillAcquisitionWindow::ObserveSkillAcquisition() {
   if (wait.current == Wait::Verdict) {
     const Snapshot<SkillAcquisitionResult>& result = store.LastResult();
     if (result && result != previousResult && SkillLevel{result->skillId, result->level} == requested) {
-      return EndWait(result->success    ? LearnedText()
-                     : SkillShortfall() ? L::T("У вас недостаточно SP или остры.")
-                                        : L::T("Сервер отклонил изучение навыка."));
+      if (result->success) return EndWithSuccess();
+      return EndWait(SkillShortfall() ? L::T("У вас недостаточно SP или остры.")
+                                      : L::T("Сервер отклонил изучение навыка."));
     }
     const KnownSkill* known = Bag().FindSkill(requested.id);
-    if (known && known->level >= requested.level) return EndWait(LearnedText());
+    if (known && known->level >= requested.level) return EndWithSuccess();
   }
   if (!wait.Overdue(Now())) return;
   autoAcquire = false;

@@ -48,7 +48,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
+  void ForgetNotice() override { Say(""); }
   bool Busy() const override { return wait.Pending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
@@ -59,6 +59,8 @@ class SkillAcquisitionWindow final : public GameWindow {
   void ObserveSkillAcquisition();
   // Ends the wait. After an attempt the details are used up.
   void EndWait(std::string text);
+  void EndWithSuccess();
+  void Say(std::string text);
   void PumpSkillPricePrefetch();
   Task<> SendSkillPricePrefetch(SkillOffer offer);
   void CancelPrefetch();
@@ -73,7 +75,6 @@ class SkillAcquisitionWindow final : public GameWindow {
   std::vector<Terms> Rows() const;
   // Called when the window is shown. Selects the previous skill, or else the first one that the player can pay for.
   void ChooseFirst();
-  std::string LearnedText() const;
 
   void SkillOfferRow(ToolkitUI::Parent list, const Terms& terms, bool chosen);
   void BuildChosen(ToolkitUI::Parent stage, const Terms& terms);
@@ -86,6 +87,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   bool choseFirst = false;   // the first skill has been selected; from then on only the player selects
   bool dismissed = false;    // the player has opened another window, so new lists do not reopen this one
   std::string notice;
+  bool learned = false;  // the notice names the skill that was learned
   Snapshot<SkillDetails> requestedDetails, staleDetails;
   Snapshot<SkillAcquisitionResult> previousResult;
 

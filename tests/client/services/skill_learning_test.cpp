@@ -45,6 +45,16 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
 }
 
+TEST_F(SkillLearningWindow, TheLastSkillIsAnnouncedAlthoughNoneAreLeft) {
+  rig.Tap("#npc-skill-row-7001-5");
+  rig.Tap("#npc-skill-learn");
+  rig.Receive("94");
+  EXPECT_TRUE(rig.Sees("Изучен навык «"));
+  rig.Tap(".modal-body");  // the player has read it
+  rig.Receive("94");
+  EXPECT_TRUE(rig.Sees("доступных навыков нет"));
+}
+
 // When a price turns out to be too high, the skill stays chosen.
 TEST(SkillLearning, WhatIsShownFirstStaysChosen) {
   WindowRig rig;
