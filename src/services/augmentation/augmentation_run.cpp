@@ -81,7 +81,9 @@ const AugmentOutcome* AugmentationWindow::NewOutcome(AugmentOperation of) {
 void AugmentationWindow::ObserveRolling() {
   if (!store.Candidate() || store.Target().objectId != current) {
     const AugmentOutcome* outcome = NewOutcome(Op::Roll);
-    return FailItem(outcome && !outcome->reason.empty() ? outcome->reason : L::T("Сервер отклонил аугментацию."));
+    FailItem(outcome && !outcome->reason.empty() ? outcome->reason : L::T("Сервер отклонил аугментацию."));
+    results.back().explained = outcome && outcome->explained;
+    return;
   }
   if (!store.BeginApply(Now())) return FailItem(L::T("Не удалось применить вариант."));
   step = Step::Applying;

@@ -53,8 +53,9 @@ void AugmentationWindow::ServerMessage(const SystemMessage& message) {
   // The reason may arrive after the refusal.
   const auto failed = std::ranges::find(results.rbegin(), results.rend(), ResultKind::Failed, &Entry::kind);
   if (Now() - failedAt > ReasonSeconds || failed == results.rend()) return;
-  if (message.id == ConditionsNotMet && failed->reason != L::T("Сервер отклонил аугментацию.")) return;
+  if (message.id == ConditionsNotMet && failed->explained) return;
   failed->reason = notice = *reason;
+  failed->explained = true;
   Changed();
 }
 

@@ -25,6 +25,7 @@ class AugmentationWindow final : public GameWindow {
     std::int32_t stoneItemId = 0;
     std::optional<AugmentOption> option;
     std::string reason;
+    bool explained = true;  // false if the server refused without a reason, which may still arrive
   };
 
   AugmentStore store;

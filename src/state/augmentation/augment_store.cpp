@@ -111,7 +111,11 @@ void AugmentStore::ApplyRolled(WireReader& reader) {
   reader.End();
   Demand(reserved == 0 && more == 0 && most == 0, "Unsupported variation result");
   if (Operation() != Op::Roll) return;
-  if (!success) return Refuse(Op::Roll, L::T("Сервер отклонил аугментацию."));
+  if (!success) {
+    Refuse(Op::Roll, L::T("Сервер отклонил аугментацию."));
+    lastOutcome->explained = false;
+    return;
+  }
   candidate = closed ? std::nullopt : std::optional(rolled);
   Finish();
 }

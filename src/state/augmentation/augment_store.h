@@ -40,6 +40,7 @@ struct AugmentOutcome {
   std::int32_t objectId = 0, itemId = 0, stoneItemId = 0;
   std::optional<AugmentOption> option;
   std::string reason;
+  bool explained = true;  // false if the server refused the roll without a reason
 
   bool operator==(const AugmentOutcome&) const = default;
 };

@@ -97,6 +97,8 @@ TEST_F(Augmenting, ARefusalEndsTheRunWithTheServersReason) {
   EXPECT_TRUE(rig.Sees("Сервер отклонил аугментацию."));
   rig.Receive(packets::SystemMessage({2001}));
   EXPECT_TRUE(rig.Sees("Условия не выполнены"));
+  for (const int reason : {1973, 2001}) rig.Receive(packets::SystemMessage({reason}));
+  EXPECT_TRUE(rig.Sees("персонаж обездвижен"));  // says more than the conditions in general
   EXPECT_FALSE(Augmented(TideBlade) || Augmented(Greatsword));
 }
 
