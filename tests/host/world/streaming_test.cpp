@@ -108,14 +108,14 @@ TEST_F(WorldStreamingTest, OneWalksAcrossTheBorderAndBackWithoutWaiting) {
 TEST_F(WorldStreamingTest, WhoTurnsBackJustBeyondTheBorderStillSeesTheRegion) {
   Enter(AtBorder);
   Settle();
-  player = {-329, 0, 150};
-  world->RequestNetworkStreamCoverage(player, {-326, 0, 150});
-  ASSERT_TRUE(world->work.PassPending());
   const int resident = Main().ResidentCount();
   int fewest = resident;
+  player = {-329, 0, 150};
+  log.Clear();
   PlayUntil([&] {
+    world->RequestNetworkStreamCoverage(player, {-326, 0, 150});
     fewest = std::min(fewest, Main().ResidentCount());
-    return world->work.IsFree();
+    return log.Count("OVWorldTiming pass built") > 0;
   });
   EXPECT_EQ(fewest, resident);
 }
