@@ -16,6 +16,7 @@
 #include "state/world/world_opcodes.h"
 #include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
+#include "ui/toolkit/interrupted_typing.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
 
@@ -213,7 +214,7 @@ void GameWindows::Reset() {
 }
 
 bool GameWindows::IsIdle() const {
-  if (RefAs<TextField>(Engine::Current().panels.Focused())) return false;
+  if (IsTyping()) return false;
   const Entry* shown = ViewOf(window);
   if (!shown) return true;
   const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };

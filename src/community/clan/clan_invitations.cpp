@@ -6,6 +6,7 @@
 #include "session/senders/social_senders.h"
 #include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
+#include "ui/toolkit/interrupted_typing.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {
@@ -63,6 +64,7 @@ void ClanInvitations::Build(ToolkitUI::Parent layer) {
       slot.toolkit.Window(layer, L::T("Приглашение в клан"), Invitations().Sending() ? nullptr : close);
   window.shell->SetName("clan-invitation");
   window.shell->AddClass("invitation-dialog");
+  InterruptTyping(window.shell);
   if (prompt) {
     BuildClanPrompt(window, prompt);
   } else {

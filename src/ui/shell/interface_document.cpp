@@ -8,6 +8,7 @@
 #include "session/client_state.h"
 #include "ui/icons/icon_viewport.h"
 #include "ui/presses/presses.h"
+#include "ui/toolkit/interrupted_typing.h"
 
 namespace orvessa {
 namespace {
@@ -59,6 +60,7 @@ void InterfaceDocument::BindPointerGate() {
       },
       Phase::TrickleDown);
   GuardPresses(panel);
+  WatchTyping();
   const auto release = [this](PointerEvent& event) { pointerGate.Release(event.pointer); };
   top->On<PointerUp>(release, Phase::TrickleDown);
   top->On<PointerCancel>(release, Phase::TrickleDown);

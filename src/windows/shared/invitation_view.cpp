@@ -6,6 +6,7 @@
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "ui/presses/presses.h"
+#include "ui/toolkit/interrupted_typing.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
@@ -57,6 +58,7 @@ void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const Invita
                      std::function<Task<>(bool accepted)> answer) {
   window.shell->SetName(view.name);
   window.shell->AddClass("invitation-dialog");
+  InterruptTyping(window.shell);
   SetSubject(window.shell, Concat(view.player, ' ', view.deadline));
   SetWeight(window.cross, Weight::Weighty);  // closing the window refuses as well
   InvitationHeading(window.body, view);

@@ -63,6 +63,47 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   rig.Tap("#matching-invitation-reject");
 }
 
+TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
+  const char* const questions[][2] = {{"invite-party", "#party-invitation-reject"},
+                                      {"invite-duel", "#duel-invitation-reject"},
+                                      {"invite-clan", "#clan-invitation-reject"},
+                                      {"invite-party", "#party-invitation-accept"}};
+  WindowRig rig({}, 2);
+  const auto interrupt = [&](const char* field) {
+    for (const auto& [asks, answer] : questions) {
+      SCOPED_TRACE(Concat(asks, " in ", field));
+      rig.Type(field, "ад");
+      rig.player.Get<TextField>(field)->Select(2, 2);
+      rig.player.Frame();
+      rig.Command(asks);
+      rig.player.Type("о");
+      rig.Tap(answer);
+      rig.player.Type("б");
+      EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "абд");
+    }
+    rig.Command("party 0");
+  };
+  interrupt("#hud-chat-input");
+  rig.Open(GameWindowKind::Chat);
+  interrupt("#chat-message");
+
+  // What waits until he has finished still waits after another question.
+  rig.Tap("#window-close");
+  rig.player.Tap("#hud-chat-input");
+  rig.Command("invite-friend Бруно");
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-reject");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
+
+  // Whoever did not type does not begin to.
+  rig.player.Get("#hud-chat-input")->Blur();
+  rig.Settle();
+  rig.Tap("#window-close");
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-reject");
+  EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
+}
+
 TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
   WindowRig rig;
   for (const char* refusal : {"#party-invitation-reject", "#window-close"}) {
