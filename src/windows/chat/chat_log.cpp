@@ -7,6 +7,7 @@
 #include "measure/game_performance.h"
 #include "runtime/numbers.h"
 #include "runtime/text_scanner.h"
+#include "ui/presses/presses.h"
 #include "windows/chat/chat_rules.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/item_views.h"
@@ -15,6 +16,8 @@ namespace orvessa {
 namespace {
 
 constexpr float ChatTapSlop = 10, FollowSlack = 3;
+// After the lines have moved, a press that begins sooner was aimed at their old places.
+constexpr double ReactionSeconds = 0.25;
 constexpr float SpaceEm = 0.28f, IconEm = 1.15f, SmallestFont = 8;
 
 void AddWords(const Ref<Element>& row, std::string_view stretch) {
@@ -60,8 +63,14 @@ void ChatLog::Refresh() {
   revision = stored;
   names = known;
   held = true;
+  const Ref<Element> last = rows.empty() ? nullptr : rows.back().element;
+  const float place = last ? last->LayoutRect().y - Scroll().y : 0;
   FollowStore();
-  Next([this] { Restore(); });
+  Next([this, last, place] {
+    Restore();
+    if (last && std::abs(last->LayoutRect().y - Scroll().y - place) > ChatTapSlop)
+      movedAt = Engine::Current().frame.now;
+  });
 }
 
 // Relies on the store, which only adds lines at its end and drops them at its start.
@@ -99,7 +108,8 @@ Ref<Element> ChatLog::AddLine(const Snapshot<ChatMessage>& line, const std::stri
   element->Set(style::TextColor, slot.messages.ChatColor(*line));
   if (options.chooseName && line->playerSpeaker && !line->name.empty()) {
     element->On<Click>([this, name = std::string(WithoutArrow(line->name))](Click& event) {
-      if (glm::distance(event.position, pressedAt) <= ChatTapSlop) options.chooseName(name);
+      const bool aimed = Engine::Current().frame.now - GreatestPressAge() >= movedAt + ReactionSeconds;
+      if (aimed && glm::distance(event.position, pressedAt) <= ChatTapSlop) options.chooseName(name);
     });
   }
   return element;

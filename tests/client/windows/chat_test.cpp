@@ -162,6 +162,25 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   EXPECT_EQ(rig.Field(), "");
 }
 
+TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  const auto add = [&](int i) {
+    rig.client.stores.chat.Apply(Line(ChatChannel::Say, Concat("строка ", i, '.'), i % 2 ? "Эйра" : "Лада"));
+  };
+  for (int i = 0; i < 300; ++i) add(i);  // more than the log keeps
+  rig.Settle();
+  const Vec2 place = FindOnScreen(rig.player.GetPanel(), "строка 297.")->PanelRect().Center();
+  add(300);
+  rig.player.Wait(0.1);
+  rig.player.Tap(place);
+  rig.Settle();
+  EXPECT_FALSE(rig.Sees("#chat-recipient"));
+  rig.player.Tap(place);
+  rig.Settle();
+  EXPECT_EQ(rig.player.Get<TextField>("#chat-recipient")->Value(), "Лада");
+}
+
 TEST(Chat, WhoseChatHasNoTabsSpeaksToThePeopleAround) {
   WindowRig rig;
   rig.Resize(800, 360, 1);
