@@ -16,6 +16,12 @@ constexpr ChatTab Channels[] = {{L::N("Общий"), ChatChannel::Say},    {L::N
                                 {L::N("Торг"), ChatChannel::Trade},   {L::N("Альянс"), ChatChannel::Alliance},
                                 {L::N("Мир"), ChatChannel::World}};
 
+// All channels together count as one address.
+bool HaveOneAddress(const OutgoingChat& a, const OutgoingChat& b) {
+  const bool whisper = a.channel == ChatChannel::Whisper;
+  return whisper == (b.channel == ChatChannel::Whisper) && (!whisper || EqualsNoCase(a.recipient, b.recipient));
+}
+
 }  // namespace
 
 ChatWindow::ChatWindow(WindowSlot& slot, ChatLines& lines) : GameWindow(slot), lines(lines) {
@@ -26,9 +32,25 @@ ChatWindow::ChatWindow(WindowSlot& slot, ChatLines& lines) : GameWindow(slot), l
 }
 
 void ChatWindow::OpenWhisper(std::string name) {
-  recipient = std::move(name);
-  channel = ChatChannel::Whisper;
+  WriteTo(ChatChannel::Whisper, std::move(name), /*withLine=*/false);
   slot.Show(GameWindowKind::Chat);
+}
+
+void ChatWindow::WriteTo(std::int32_t newChannel, std::string name, bool withLine) {
+  OutgoingChat before{std::exchange(channel, newChannel), std::exchange(recipient, std::move(name)), text};
+  if (withLine || HaveOneAddress(before, {channel, recipient, ""})) return;
+  if (!IsBlank(text)) drafts.push_back(std::move(before));
+  text.clear();
+  TakeDraft();
+}
+
+void ChatWindow::TakeDraft() {
+  const OutgoingChat address{channel, recipient, ""};
+  const auto draft = std::ranges::find_if(drafts, [&](const auto& line) { return HaveOneAddress(line, address); });
+  if (draft == drafts.end()) return;
+  text = std::move(draft->message);
+  isWhisper = channel == ChatChannel::Whisper;
+  drafts.erase(draft);
 }
 
 void ChatWindow::Observe() {
@@ -43,6 +65,7 @@ void ChatWindow::Reset() {
   if (!slot.client.reconnecting) {  // otherwise the same character comes back and goes on writing
     text.clear();
     recipient.clear();
+    drafts.clear();
     if (!ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
     if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
   }
@@ -55,21 +78,21 @@ WindowFrame ChatWindow::Frame() const {
 }
 
 void ChatWindow::Build(const ToolkitWindow& window) {
-  BuildTabs(window.header, Filters, filter, "chat-filter");
+  BuildTabs(window.header, Filters, filter, "chat-filter", [this](std::int32_t type) { filter = type; });
   window.header->Find<TabBar>()->MoveTo(1);
   const auto whisper = [this](std::string name) {
-    recipient = std::move(name);
-    channel = ChatChannel::Whisper;
+    WriteTo(ChatChannel::Whisper, std::move(name), /*withLine=*/false);
     slot.toolkit.invalidate();
   };
   window.body->Add<ChatLog>(slot, viewports[filter], ChatLogOptions{.type = filter, .chooseName = whisper})
       ->AddClass("chat-history");
-  BuildTabs(window.body, Channels, channel, "chat-channel");
+  BuildTabs(window.body, Channels, channel, "chat-channel",
+            [this](std::int32_t type) { WriteTo(type, recipient, /*withLine=*/!isWhisper && !IsBlank(text)); });
   BuildInput(ToolkitUI::Box(window.body, "row chat-compose"));
 }
 
-void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> tabs, std::int32_t& chosen,
-                           std::string_view name) {
+void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> tabs, std::int32_t chosen,
+                           std::string_view name, std::function<void(std::int32_t type)> choose) {
   std::vector<std::int32_t> types;
   std::vector<std::string> titles;
   for (const ChatTab& tab : tabs) {
@@ -79,7 +102,8 @@ void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> ta
   }
   const int active = int(std::ranges::find(types, chosen) - types.begin());
   const Ref<TabBar> bar = slot.toolkit.Tabs(
-      parent, std::move(titles), active, [&chosen, types](int index) { chosen = types[index]; }, Concat(name, "-tabs"));
+      parent, std::move(titles), active, [choose = std::move(choose), types](int index) { choose(types[index]); },
+      Concat(name, "-tabs"));
   for (int i = 0; i < std::ssize(types); ++i) {
     bar->Header(i)->SetName(Concat(name, '-', types[i]));
     bar->Header(i)->ToggleClass("chat-tab-party", types[i] == ChatChannel::Party);
@@ -88,13 +112,23 @@ void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> ta
 
 void ChatWindow::BuildInput(ToolkitUI::Parent row) {
   if (channel == ChatChannel::Whisper) {
-    ToolkitUI::Field(row, "", recipient, [this](const std::string& typed) { recipient = typed; },
-                     {.name = "chat-recipient",
-                      .classes = "chat-recipient",
-                      .maxLength = ChatRequests::MaximumRecipientLength,
-                      .placeholder = L::T("Кому")});
+    const Ref<TextField> name =
+        ToolkitUI::Field(row, "", recipient, [this](const std::string& typed) { recipient = typed; },
+                         {.name = "chat-recipient",
+                          .classes = "chat-recipient",
+                          .maxLength = ChatRequests::MaximumRecipientLength,
+                          .placeholder = L::T("Кому")});
+    name->On<FocusOut>([this] {
+      if (!text.empty()) return;
+      TakeDraft();
+      input->SetSilently(text);
+    });
   }
-  input = ToolkitUI::Field(row, "", text, [this](const std::string& typed) { text = typed; },
+  const auto write = [this](const std::string& typed) {
+    text = typed;
+    isWhisper = channel == ChatChannel::Whisper;
+  };
+  input = ToolkitUI::Field(row, "", text, write,
                            {.name = "chat-message",
                             .classes = "chat-message",
                             .maxLength = ChatRequests::MaximumTextLength,
@@ -106,6 +140,7 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
 
 Task<> ChatWindow::SendChat() {
   const std::string typed = text;
+  const OutgoingChat draft{channel, recipient, typed};
   OutgoingChat line = ParseChatPrefix(typed, channel);
   // A prefix counts only if it leads to another channel.
   if (line.channel == channel) line = {channel, recipient, std::string(Trim(typed))};
@@ -113,7 +148,8 @@ Task<> ChatWindow::SendChat() {
   // For a whisper, the server reports in the chat whether the recipient was found.
   const std::string success = line.channel == ChatChannel::Whisper ? "" : L::T("Сообщение отправлено");
   const auto failure = co_await lines.SayWithOverhead(std::move(line));
-  if (!failure && text == typed) text.clear();
+  // The player may have turned to somebody else meanwhile.
+  if (!failure && std::erase(drafts, draft) == 0 && text == typed) text.clear();
   if (slot.Window() == GameWindowKind::Chat) slot.notice = failure.value_or(success);
 }
 

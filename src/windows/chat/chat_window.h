@@ -23,14 +23,22 @@ class ChatWindow final : public GameWindow {
   void Key(ViewKey& key) const override { key.Add(channel, filter, ChatTabMask(Stores())); }
   void Build(const ToolkitWindow& window) override;
 
-  // Builds tabs for the available types. Choosing one stores its type in `chosen`.
-  void BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> tabs, std::int32_t& chosen, std::string_view name);
+  // Turns to a channel or, for a whisper, to a player. Unless the line goes along, it waits until the player turns to
+  // those again for whom he has begun it.
+  void WriteTo(std::int32_t newChannel, std::string name, bool withLine);
+  void TakeDraft();
+
+  // Builds tabs for the available types.
+  void BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> tabs, std::int32_t chosen, std::string_view name,
+                 std::function<void(std::int32_t type)> choose);
   void BuildInput(ToolkitUI::Parent row);
   Task<> SendChat();
 
   ChatLines& lines;
   std::int32_t channel = ChatChannel::Say, filter = AllChat;
   std::string text, recipient;
+  bool isWhisper = false;            // the text was typed as a whisper
+  std::vector<OutgoingChat> drafts;  // what the player has begun to write to others
   Ref<TextField> input;
   std::map<std::int32_t, ChatViewport> viewports;  // by filter
   Subscription locationAsked;

@@ -162,6 +162,39 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   EXPECT_EQ(rig.Field(), "");
 }
 
+TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
+  WindowRig rig;
+  rig.Command("party");
+  rig.Open(GameWindowKind::Chat);
+  rig.Receive(Line(ChatChannel::Say, "раз", "Эйра"));
+  rig.Receive(Line(ChatChannel::Say, "два", "Лада"));
+  const auto field = [&] { return rig.player.Get<TextField>("#chat-message")->Value(); };
+  rig.Type("#chat-message", "Всем привет");
+  for (const char* channel : {"#chat-channel-2", "#chat-channel-3"}) {
+    rig.Tap(channel);
+    EXPECT_EQ(field(), "Всем привет") << "the player has chosen another channel for it";
+  }
+  rig.Tap("раз");
+  EXPECT_EQ(field(), "");
+  rig.Type("#chat-message", "Тайна");
+  rig.Tap("два");
+  EXPECT_EQ(field(), "");
+  rig.Tap("раз");
+  EXPECT_EQ(field(), "Тайна");
+  rig.Tap("#chat-channel-0");
+  EXPECT_EQ(field(), "Всем привет");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Всем привет' 00000000 00")));
+  rig.Tap("два");
+  rig.Type("#chat-recipient", "эйра");
+  rig.Tap("#chat-message");
+  EXPECT_EQ(field(), "Тайна");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Тайна' 02000000 00 'эйра'")));
+  rig.Tap("раз");
+  EXPECT_EQ(field(), "");
+}
+
 TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
