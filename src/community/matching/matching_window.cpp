@@ -108,6 +108,7 @@ Task<bool> PartyMatchingWindow::Perform(MatchingOperation next, Sender sender, A
 }
 
 Task<> PartyMatchingWindow::Refresh(std::int32_t where, std::int32_t levels) {
+  opened = false;
   if (!Ready() || !(store.Room() || MayBrowse())) {
     Say(L::T("Поиск комнат доступен одиночному игроку или лидеру группы"));
     co_return;
@@ -166,8 +167,9 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
     co_return;
   }
   const bool sent = co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted);
-  if (sent && !accepted && store.DismissInvitation(generation))
-    Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
+  if (!sent || accepted || !store.DismissInvitation(generation)) co_return;
+  Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
+  EndInvitation();
 }
 
 // Independent of the outstanding operation.
@@ -313,7 +315,7 @@ void PartyMatchingWindow::ServerMessage(const SystemMessage& message) {
 }
 
 void PartyMatchingWindow::Observe() {
-  store.ObserveInvitation();
+  if (store.ObserveInvitation()) EndInvitation();
   if (question && question->from != Current()) {
     question.reset();
     Say(L::T("Состав комнаты или права изменились"));
@@ -334,8 +336,16 @@ void PartyMatchingWindow::ShowInvitation() {
   };
   if (!invitation || !asking.Opens(invitation->generation, news)) return;
   question.reset();
+  ForgetNotice();
   visible = true;
+  opened |= slot.Window() != GameWindowKind::PartyMatching;
   slot.Show(GameWindowKind::PartyMatching);
+}
+
+// Closes the window if it was open only for the invitation.
+void PartyMatchingWindow::EndInvitation() {
+  if (opened && slot.Window() == GameWindowKind::PartyMatching && view == View::Rooms && !operation.Pending())
+    slot.Close();
 }
 
 // ---- The window
@@ -353,6 +363,7 @@ void PartyMatchingWindow::Open() {
 }
 
 void PartyMatchingWindow::Close() {
+  opened = false;
   if (!std::exchange(visible, false)) return;
   question.reset();
   view = View::Rooms;

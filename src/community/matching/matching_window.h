@@ -113,6 +113,7 @@ class PartyMatchingWindow final : public GameWindow {
   Task<> SubmitSettings();
   void ShowSavedRoom();
   void ShowInvitation();
+  void EndInvitation();
   void BuildTabs(ToolkitUI::Parent body);
   void BuildUnknownOutcome(ToolkitUI::Parent list);
   void BuildInvitation(ToolkitUI::Parent list);
@@ -139,6 +140,7 @@ class PartyMatchingWindow final : public GameWindow {
   bool refreshedAfterJoin = false;
   std::optional<Intent> question;
   bool visible = false;
+  bool opened = false;   // an invitation has opened the window, and the player has asked for no rooms since
   double packetAge = 0;  // age of the packet that is being applied
 
   View view = View::Rooms;

@@ -39,6 +39,24 @@ TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
   EXPECT_TRUE(rig.Sees("Состав и параметры комнаты подтверждены сервером"));
 }
 
+TEST(PartyMatching, AnInvitationTakesItsWindowAlong) {
+  WindowRig rig;
+  rig.Command("invite-room");
+  rig.Tap("#matching-invitation-reject");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
+  rig.Command("invite-room");
+  EXPECT_FALSE(rig.Sees("Отказ отправлен"));
+  rig.Advance(16);
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
+
+  rig.Open(GameWindowKind::PartyMatching);
+  rig.Command("invite-room");
+  rig.Tap("#matching-invitation-reject");
+  EXPECT_TRUE(rig.Sees("Отказ отправлен"));
+  rig.Command("invite-room");
+  EXPECT_TRUE(rig.Sees("#matching-invitation-reject") && !rig.Sees("Отказ отправлен"));
+}
+
 TEST(PartyMatching, SilenceLeavesTheOutcomeOpenAndClosingEndsTheSearch) {
   WindowRig rig;
   rig.Open(GameWindowKind::PartyMatching);
