@@ -168,7 +168,7 @@ void FriendsWindow::FriendshipAnswered() {
 void FriendsWindow::ShowInviter() {
   tab = Tab::Friends;
   slot.Open(GameWindowKind::Friends);
-  asks = true;
+  asksUntil = Now() + FriendshipSeconds;
   Say(L::T("Новое приглашение в друзья"));
 }
 
@@ -219,7 +219,7 @@ void FriendsWindow::Observe() {
   } else if (slot.Window() == GameWindowKind::Friends && tab == Tab::Friends && partner.empty()) {
     // The player already sees the invitation above his friends.
     inviterWaitsUntil.reset();
-    asks = true;
+    asksUntil = Now() + FriendshipSeconds;
   }
 }
 
@@ -381,7 +381,7 @@ void FriendsWindow::ResetView() {
   removing.clear();
   partner.clear();
   talkText.clear();
-  asks = false;
+  asksUntil = 0;
   ++changes;
 }
 

@@ -52,7 +52,7 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
-  bool IsNeeded() const override { return !partner.empty() || (asks && Social().FriendInviter()); }
+  bool IsNeeded() const override { return !partner.empty() || (Now() < asksUntil && Social().FriendInviter()); }
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
@@ -121,7 +121,7 @@ class FriendsWindow final : public GameWindow {
   Outstanding<bool> invitation;
   std::string invited;
   std::optional<double> inviterWaitsUntil;  // end of an invitation that waits until the player is idle
-  bool asks = false;                        // the window has shown an invitation since it was opened
+  double asksUntil = 0;                     // until then, others wait for the answer to an invitation that is shown
   double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

@@ -132,6 +132,16 @@ TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
   EXPECT_TRUE(rig.Sees("Вы: Ты где?"));
 }
 
+TEST_F(Friends, AnInvitationThatIsNotAnsweredHoldsBackNoOthersForever) {
+  rig.Tap("#window-close");
+  rig.Command("invite-friend Бруно");
+  rig.Command("invite-room");
+  EXPECT_FALSE(rig.Sees("#matching-invitation-reject"));
+  rig.Advance(91);
+  rig.Command("invite-room");
+  EXPECT_TRUE(rig.Sees("#matching-invitation-reject"));
+}
+
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
   rig.Open(GameWindowKind::Party);
   rig.Command("invite-friend Бруно");
