@@ -310,12 +310,12 @@ void FriendsWindow::BuildTalk(Parent body) {
   });
 
   const Ref<Element> row = ToolkitUI::Box(body, "row friends-chat-input");
-  const auto ready = [this] { return Online() && !IsBlank(talkText); };
+  const auto ready = [this] { return Online() && !IsBlank(Draft()); };
   const auto typed = [this, row, ready](const std::string& now) {
-    talkText = now;
+    Draft() = now;
     row->Find<ui::Button>()->SetEnabled(ready());
   };
-  const Ref<TextField> field = ToolkitUI::Field(row, "", talkText, typed,
+  const Ref<TextField> field = ToolkitUI::Field(row, "", Draft(), typed,
                                                 {.name = "friends-chat-text",
                                                  .classes = "friends-add-field",
                                                  .maxLength = RelationRequests::MaximumFriendMessage,

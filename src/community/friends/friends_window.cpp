@@ -329,14 +329,14 @@ void FriendsWindow::OpenTalk(std::string name) {
 }
 
 Task<> FriendsWindow::SendTalk() {
-  if (!Online() || IsBlank(talkText)) co_return;
+  if (!Online() || IsBlank(Draft())) co_return;
   // Clear the text at once: a second press would send it again.
-  const std::string recipient = partner, text = std::exchange(talkText, "");
+  const std::string recipient = partner, text = std::exchange(Draft(), "");
   ++changes;
   try {
     co_await SendFriendMessage(recipient, text);
   } catch (...) {
-    if (talkText.empty() && partner == recipient) talkText = text;
+    if (drafts[recipient].empty()) drafts[recipient] = text;
     throw;
   }
 }
@@ -380,12 +380,18 @@ void FriendsWindow::ResetView() {
   ForgetRows();
   removing.clear();
   partner.clear();
-  talkText.clear();
   asksUntil = 0;
   ++changes;
 }
 
+// Whoever closes the window gives up what he has not sent.
+void FriendsWindow::Dismiss() {
+  drafts.clear();
+  slot.Close();
+}
+
 void FriendsWindow::Reset() {
+  if (!slot.client.reconnecting) drafts.clear();
   blockList.Reset();
   contacts.Reset();
   ResetView();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "state/friends/name_lists.h"
 #include "state/friends/social_store.h"
 #include "state/outstanding.h"
@@ -52,6 +54,7 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
+  void Dismiss() override;
   bool IsNeeded() const override { return !partner.empty() || (Now() < asksUntil && Social().FriendInviter()); }
   void Reset() override;
   WindowFrame Frame() const override;
@@ -88,6 +91,7 @@ class FriendsWindow final : public GameWindow {
 
   // ---- The talk
   void OpenTalk(std::string name);
+  std::string& Draft() { return drafts[partner]; }
   Task<> SendTalk();
   Task<> SendFriendMessage(std::string recipient, std::string message);
   void MessageReceived(const FriendMessage& message);
@@ -125,7 +129,8 @@ class FriendsWindow final : public GameWindow {
   double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;
-  std::string partner, talkText;  // with a partner, the conversation replaces the tabs
+  std::string partner;                        // with a partner, the conversation replaces the tabs
+  std::map<std::string, std::string> drafts;  // messages that are not sent yet, by the friend's name
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
   SteadyRows<Friend, &Friend::id> friendRows;

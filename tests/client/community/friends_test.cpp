@@ -132,6 +132,31 @@ TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
   EXPECT_TRUE(rig.Sees("Вы: Ты где?"));
 }
 
+TEST_F(Friends, AMessageWaitsForItsFriendUntilTheWindowIsClosed) {
+  Befriend("Эйра");
+  Befriend("Лада");
+  const auto message = [&](std::string_view name) {
+    const auto friends = rig.client.stores.social.Friends();
+    const auto found = std::ranges::find_if(*friends, [&](const auto& entry) { return entry.second.name == name; });
+    rig.Tap(Concat("#friends-write-", found->first));
+    return rig.player.Get<TextField>("#friends-chat-text")->Value();
+  };
+  message("Эйра");
+  rig.Type("#friends-chat-text", "Встретимся");
+  rig.Tap("#friends-chat-back");
+  EXPECT_EQ(message("Лада"), "");
+  rig.Tap("#friends-chat-back");
+  EXPECT_EQ(message("Эйра"), "Встретимся");
+  rig.Visit("henna");  // the server opens another window
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Henna);
+  rig.Tap("#window-close");
+  rig.Open(GameWindowKind::Friends);
+  EXPECT_EQ(message("Эйра"), "Встретимся");
+  rig.Tap("#window-close");
+  rig.Open(GameWindowKind::Friends);
+  EXPECT_EQ(message("Эйра"), "");
+}
+
 TEST_F(Friends, AnInvitationThatIsNotAnsweredHoldsBackNoOthersForever) {
   rig.Tap("#window-close");
   rig.Command("invite-friend Бруно");
