@@ -1,14 +1,17 @@
 #pragma once
 
+#include <vector>
+
 #include "controls/movement/movement.h"
+#include "controls/targeting/combat_interaction.h"
 
 namespace orvessa {
 
 // Picks up the items that the player taps, one at a time. The character is stopped first, and the request is sent only
-// after the stop.
+// after the stop. Items that are tapped meanwhile follow, unless the player walks, or begins to attack or to cast.
 class GroundPickup final : public MainTasks {
  public:
-  explicit GroundPickup(Movement& movement) : m(movement) {}
+  GroundPickup(Movement& movement, const CombatInteraction& combat) : m(movement), combat(combat) {}
   ~GroundPickup() { StopTasks(); }
 
   bool GroundItemsAvailable() const;
@@ -17,7 +20,7 @@ class GroundPickup final : public MainTasks {
   // Call after the stores have applied the packet.
   void GroundItemsPacket(ByteSpan packet);
   // Once a frame.
-  void Expire();
+  void Update();
   void Clear();
 
   int Pending() const { return pending; }
@@ -27,9 +30,15 @@ class GroundPickup final : public MainTasks {
   Task<> RequestGroundPickup();
   Task<bool> AwaitStop(std::int64_t request);
   bool IsCurrent(std::int64_t request) const;
+  void ForgetGoneItems();
+  void End();
 
   Movement& m;
+  const CombatInteraction& combat;
   int pending = 0;
+  std::vector<int> waiting;  // tapped during the pickup, in this order
+  bool walked = false;       // the player has walked since the pickup began, so the server may never answer it
+  bool fights = false;       // in the last frame
   double startedAt = 0;
   std::int64_t generation = 0;
 };

@@ -1,3 +1,4 @@
+#include "controls/control_features.h"
 #include "engine/render/camera.h"
 #include "objects/object_features.h"
 #include "sample_game/items.h"
@@ -122,6 +123,53 @@ TEST_F(Objects, OneThingIsPickedUpAtATimeUntilTheServerRefusesOrStaysSilent) {
 
   rig.Disconnect();
   EXPECT_EQ(pickup.Pending(), 0);
+}
+
+TEST_F(Objects, WhatIsTappedDuringAPickupFollowsUnlessThePlayerDoesSomethingElse) {
+  const auto& drops = rig.client.stores.world.lifecycle.Drops();
+  GroundPickup& pickup = objects.groundItems.pickup;
+  rig.Mute("1f");
+  int first = 0, second = 0, third = 0;
+  const auto tapAll = [&] {
+    for (int* item : {&first, &second, &third}) {
+      rig.Command("drop 57 10");
+      for (const auto& [id, drop] : drops) *item = std::max(*item, id);
+      EXPECT_TRUE(pickup.PickGroundItem(*item));
+    }
+    rig.Advance(0.1);
+    EXPECT_THAT(rig.Sent("1f"), ElementsAre(StartsWith("1f" + Number(first))));
+  };
+  const auto remove = [&](int item) { rig.Receive(Concat("08", Number(item), "00")); };
+  const auto take = [&](int item) {
+    remove(item);
+    rig.Advance(0.1);
+    return rig.Sent("1f");
+  };
+  tapAll();
+  EXPECT_THAT(take(first), ElementsAre(StartsWith("1f" + Number(second))));
+  EXPECT_THAT(take(second), ElementsAre(StartsWith("1f" + Number(third))));
+  EXPECT_THAT(take(third), IsEmpty());
+
+  tapAll();
+  remove(second);
+  EXPECT_THAT(take(first), ElementsAre(StartsWith("1f" + Number(third))));
+  remove(third);
+
+  rig.Command("mobs 1");
+  rig.Command("target Серый волк");
+  CombatInteraction& combat = rig.features.controls->combat;
+  rig.Until([&] { return rig.clock.Advance(0.05), combat.CanAttack(); });
+  tapAll();
+  combat.Attack();
+  rig.Settle();
+  EXPECT_THAT(take(first), IsEmpty());
+
+  tapAll();
+  rig.features.controls->movement.state.wasMoving = true;
+  objects.groundItems.UpdateGroundItems();
+  EXPECT_TRUE(pickup.PickGroundItem(second)) << "the server may never answer for the first";
+  rig.Advance(0.1);
+  EXPECT_THAT(rig.Sent("1f"), ElementsAre(StartsWith("1f" + Number(second))));
 }
 
 // ---- Fishing
