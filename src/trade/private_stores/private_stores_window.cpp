@@ -48,8 +48,9 @@ Task<> PrivateStoresWindow::OpenPrivateStoreAction(int actionId) {
 
 Task<> PrivateStoresWindow::QuitPrivateStore() {
   const std::int32_t type = store.OwnOperationType();
-  const bool buys = type == StoreOperation::Buy || type == StoreOperation::BuySetup;
-  const PrivateStoreKind kind = buys ? PrivateStoreKind::Buy : store.Kind();
+  // The list shown last may be another player's, and of another kind.
+  const bool buys = store.KeepsStore() ? type == StoreOperation::Buy || type == StoreOperation::BuySetup : store.Buys();
+  const PrivateStoreKind kind = buys ? PrivateStoreKind::Buy : PrivateStoreKind::Sell;
   if (!Online() || !store.BeginQuit(Now())) return Task<>::Done();
   return Follow([this, kind] { return senders::QuitPrivateStore(Session(), kind); });
 }

@@ -137,6 +137,16 @@ TEST_F(PrivateStores, ALookAtAnotherTabKeepsWhatWasEnteredForTheStore) {
   EXPECT_EQ(value("#private-store-sign"), "");
 }
 
+TEST_F(PrivateStores, TheOwnStoreClosesAfterALookAtOneOfTheOtherKind) {
+  rig.client.session->SendWorld(support::FromHex("31 00000000 00000000")).Detach();
+  Visit("Велена");
+  rig.Tap("#window-close");
+  rig.Open(GameWindowKind::PrivateStores);
+  rig.Sent();
+  rig.Tap("#private-store-quit");
+  EXPECT_THAT(rig.Sent(), ElementsAre("96"));
+}
+
 TEST_F(PrivateStores, WhoKeepsAStoreIsToldToCloseItBeforeHeFightsOrRides) {
   rig.client.session->SendWorld(support::FromHex("31 00000000 00000000")).Detach();
   rig.Command("mobs 1");
