@@ -76,6 +76,7 @@ Task<> PrivateStoresWindow::ViewSelectedPrivateStore() {
   }
   leftSetUp = false;
   const std::int32_t id = owner->objectId;
+  if (!store.Pending()) PutAside();
   if (!Online() || !store.BeginView(id, Now())) return Task<>::Done();
   atHome = false;
   return Follow([this, id, at = player->position] { return senders::SelectTarget(Session(), id, at); });
@@ -86,7 +87,7 @@ Task<> PrivateStoresWindow::SelectPrivateStoreTab(int index) {
   constexpr int Actions[] = {SellAction, PackageAction, BuyAction};
   packageSale = index == Package;
   if (index == Buying || !store.Own() || !store.Fresh() || store.Buys()) {
-    if (store.Own() && store.SettingUp()) putAside[store.Kind()] = {sign, ChosenGoods()};
+    PutAside();
     return OpenPrivateStoreAction(Actions[index]);
   }
   ++edits;
@@ -178,6 +179,11 @@ void PrivateStoresWindow::TakeNewList() {
   slot.Show(GameWindowKind::PrivateStores);
 }
 
+// Keeps what the player has entered for his store until its list is shown again.
+void PrivateStoresWindow::PutAside() {
+  if (store.Own() && store.HasList() && store.SettingUp()) putAside[store.Kind()] = {sign, ChosenGoods()};
+}
+
 // The rows of a new list have other slots, so goods are recognised by their object and item.
 std::map<PrivateStoresWindow::GoodsId, PrivateStoresWindow::PrivateStoreDraft> PrivateStoresWindow::ChosenGoods()
     const {
@@ -231,15 +237,21 @@ void PrivateStoresWindow::ForgetNotice() {
   store.ForgetNotice();
 }
 
+void PrivateStoresWindow::Dismiss() {
+  const bool givesUp = ShowsOwn();
+  slot.Close();
+  if (givesUp) putAside.clear();
+}
+
 // Called for all windows whenever one of them closes.
 void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;
   ForgetNotice();
   nextAction = -1;
+  PutAside();
   store.Close();
   leftSetUp = true;
   drafts.clear();
-  putAside.clear();
   ++edits;
 }
 

@@ -49,6 +49,7 @@ class PrivateStoresWindow final : public GameWindow {
   void ServerMessage(const SystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
+  void Dismiss() override;
   void Close() override;
   void Reset() override;
   void Open() override;
@@ -71,6 +72,7 @@ class PrivateStoresWindow final : public GameWindow {
   void TakeNewList();
   void PrivateStoreListChanged();
   static GoodsId IdOf(const PrivateStoreRow& row) { return {row.item.objectId, row.item.itemId}; }
+  void PutAside();
   std::map<GoodsId, PrivateStoreDraft> ChosenGoods() const;
   void TakeUp(SetUp begun);
   const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }
@@ -107,8 +109,7 @@ class PrivateStoresWindow final : public GameWindow {
   void BuildDealFooter(ToolkitUI::Parent pane, int picked);
   void BuildLine(ToolkitUI::Parent line, const PrivateStoreRow& row);
   void BuildOwnTerms(ToolkitUI::Parent line, const PrivateStoreRow& row);
-  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const PrivateStoreRow& row,
-                              std::string PrivateStoreDraft::* text);
+  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const PrivateStoreRow& row, std::string PrivateStoreDraft::*text);
   void RefreshLine(ToolkitUI::Parent line, const PrivateStoreRow& row) const;
   void RefreshDeal() const;
   void FilterGoods();
@@ -121,7 +122,7 @@ class PrivateStoresWindow final : public GameWindow {
 
   std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
   bool draftIncomplete = false;                      // the store lists something that the player no longer has
-  std::map<PrivateStoreKind, SetUp> putAside;        // of the tabs that the player has left while the window is open
+  std::map<PrivateStoreKind, SetUp> putAside;        // until the player closes the window with its cross
   bool packageSale = false;
   std::int32_t nextAction = -1;  // the action to begin once the open store has closed
   bool shown = false, leftSetUp = false;

@@ -116,7 +116,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Всё продано, лавка закрыта"));
 }
 
-TEST_F(PrivateStores, ALookAtAnotherTabKeepsWhatWasEnteredForTheStore) {
+TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilTheWindowIsClosed) {
   OpenAction(PrivateStoresWindow::SellAction);
   const auto row = [&] {
     const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
@@ -126,11 +126,25 @@ TEST_F(PrivateStores, ALookAtAnotherTabKeepsWhatWasEnteredForTheStore) {
   rig.Tap(Concat("#private-store-pick-", row()));
   rig.Type(Concat("#private-store-price-", row()), "25");
   rig.Type("#private-store-sign", "Сельдь");
+  const auto isStillThere = [&] {
+    EXPECT_EQ(value("#private-store-sign"), "Сельдь");
+    EXPECT_EQ(value(Concat("#private-store-price-", row())), "25");
+  };
   rig.Tap("#private-store-tab-2");
   EXPECT_EQ(value("#private-store-sign"), "");
   rig.Tap("#private-store-tab-0");
-  EXPECT_EQ(value("#private-store-sign"), "Сельдь");
-  EXPECT_EQ(value(Concat("#private-store-price-", row())), "25");
+  isStillThere();
+
+  rig.Open(GameWindowKind::Commerce);
+  OpenAction(PrivateStoresWindow::SellAction);
+  isStillThere();
+
+  rig.Command("target Велена");
+  rig.Tap("#private-store-target");
+  EXPECT_TRUE(rig.Sees("Личная лавка - Велена"));
+  rig.Tap("#window-close");
+  OpenAction(PrivateStoresWindow::SellAction);
+  isStillThere();
 
   rig.Tap("#window-close");
   OpenAction(PrivateStoresWindow::SellAction);
