@@ -1,5 +1,6 @@
 #include "community/duel/duel_card.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "data/tables/class_name_catalog.h"
@@ -17,7 +18,7 @@ namespace orvessa {
 namespace {
 
 constexpr double RefreshSeconds = 0.25, SurrenderSeconds = 3;
-constexpr float TargetGap = 4;
+constexpr float TargetBottom = 68, TargetGap = 4;  // the bottom of a target's folded card
 
 std::string OpponentTitle(const DuelOpponent& opponent) {
   const std::string className = ClassNameCatalog::Name(opponent.classId);
@@ -46,10 +47,11 @@ struct CardView {
     if (armed && surrender.Armed(clock.Now()).empty()) ShowSurrender();
   }
 
+  // Leaves room for a target that may be chosen at any time: the button must not move away from under the finger.
   void PlaceUnderTarget() const {
     const Ref<Element> target = box->Parent()->Find(".target");
     const bool there = target && target->IsVisible() && target->LayoutRect().height > 0;
-    box->Set(style::Top, there ? target->LayoutRect().MaxY() + TargetGap : TargetGap);
+    box->Set(style::Top, std::max(there ? target->LayoutRect().MaxY() : 0, TargetBottom) + TargetGap);
   }
 
   void BuildRows() {
