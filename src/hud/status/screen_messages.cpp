@@ -67,7 +67,10 @@ void ScreenMessages::Update() {
   const bool overMenu = !messages.Lines().empty() && c.document.hud->Find(".global-menu-button.open");
   layer->ToggleClass("over-window", overMenu || c.ui.open.CoversWorld());
   layer->ToggleClass("over-content", c.ui.open.CoversWorld());
-  if (!messages.Lines().empty()) KeepOffHeaders();
+  if (!messages.Lines().empty()) {
+    KeepOffHeaders();
+    KeepOffCards();
+  }
   Follow(announcements, shownAnnouncements, /*areAnnouncements=*/true);
   Follow(messages, shownMessages, /*areAnnouncements=*/false);
   hint.Expire(c.Now());
@@ -86,6 +89,23 @@ void ScreenMessages::KeepOffHeaders() {
   }
   const float right = LaidOut(c.document.safe).width - free.MaxX();
   top->Set(style::Left, free.x + Inset).Set(style::Right, right + Inset).Set(style::Top, free.y + Inset);
+}
+
+// Moves the messages below the cards of the target and of a duel, so that their buttons stay visible. On a phone there
+// is no room below an unfolded card.
+void ScreenMessages::KeepOffCards() {
+  constexpr float Gap = 4, LowestShare = 0.6f;
+  const Rect place = top->LayoutRect();
+  const float usual = place.y - belowCards;
+  float free = usual;
+  for (const std::string_view name : {"#hud-target", "#hud-duel"}) {
+    const Rect card = SeenIn(c.document.safe, FindBlock(c.document.hud, name));
+    if (card.y <= free && card.MaxY() > free && card.x < place.MaxX() && card.MaxX() > place.x)
+      free = card.MaxY() + Gap;
+  }
+  const bool hasRoom = !layer->HasClass("over-window") && free < LaidOut(c.document.safe).height * LowestShare;
+  const float now = hasRoom ? free - usual : 0;
+  if (std::exchange(belowCards, now) != now) top->Set(style::MarginTop, now);
 }
 
 void ScreenMessages::ShowHint(std::string text) {

@@ -27,6 +27,7 @@ class ScreenMessages {
 
   void Follow(const ScreenTextList& list, Shown& shown, bool areAnnouncements) const;
   void KeepOffHeaders();
+  void KeepOffCards();
   float ScreenAnnouncementBottom();
 
   const HudContext& c;
@@ -35,7 +36,7 @@ class ScreenMessages {
   Ref<Element> layer, bottom, top, middle;
   Shown shownAnnouncements, shownMessages, shownHint;
   Rect besideHeader;
-  float lastBottom = 0;
+  float lastBottom = 0, belowCards = 0;
 };
 
 }  // namespace orvessa

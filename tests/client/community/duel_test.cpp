@@ -1,4 +1,5 @@
 #include "community/duel/duel_senders.h"
+#include "sandbox/packets/message_packets.h"
 #include "session/senders/action_senders.h"
 #include "support/client/window_rig.h"
 
@@ -74,6 +75,21 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   EXPECT_THAT(rig.Sent("d042"), ElementsAre("d04200"));
   rig.Receive("fe 5000 00000000");
   EXPECT_FALSE(rig.Sees("#hud-duel"));
+}
+
+TEST(Duel, TheCardStaysInItsPlaceWhenATargetIsChosenAndNoMessageCoversIt) {
+  WindowRig rig;
+  const auto card = [&] { return rig.player.Get("#hud-duel")->PanelRect(); };
+  rig.Receive("fe 4e00 00000000");
+  rig.Advance(1);
+  const float place = card().y;
+  rig.Command("mobs 1");
+  rig.Command("target Серый волк");
+  rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-target"); });
+  EXPECT_EQ(card().y, place);
+  rig.Receive(packets::ScreenText({.text = "Пора"}));
+  rig.Settle();
+  EXPECT_GE(rig.player.Get("#screen-messages-top")->PanelRect().y, card().MaxY());
 }
 
 TEST(Duel, TheSandboxSaysHowADuelEndsAndWhyItRefusesAnAttackOrAJourney) {
