@@ -7,6 +7,7 @@
 #include "community/friends/friends_window.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
+#include "ui/toolkit/interrupted_typing.h"
 #include "windows/chat/chat_lines.h"
 
 namespace orvessa {
@@ -80,6 +81,7 @@ InvitationView DuelWindow::View() const {
 
 Task<bool> DuelWindow::Answer(bool accepted) {
   store.DismissRequest(asked);
+  if (accepted) StopTyping();
   return senders::AnswerDuel(Session(), store.RequestParty(), accepted);
 }
 

@@ -18,12 +18,16 @@ class TypingWatch final : public PanelService {
   void Interrupt(const Ref<Element>& by) {
     question = by;
     interrupted |= !name.empty();
+    by->On<PointerDown>([this] { answered = true; }, Phase::TrickleDown);
+    by->On<KeyDown>([this](KeyDown& event) { answered |= event.key == Key::Escape; }, Phase::TrickleDown);
   }
+  void Stop() { interrupted = false; }
   bool IsTyping() const { return interrupted || RefAs<TextField>(panels.Focused()); }
 
   void AfterUpdate() override {
     if (question) return;
-    if (std::exchange(interrupted, false)) GoOn();
+    const bool byPlayer = std::exchange(answered, false);
+    if (std::exchange(interrupted, false) && byPlayer) GoOn();
     const Ref<TextField> typed = RefAs<TextField>(panels.Focused());
     if (std::exchange(field, typed) != typed) name = typed ? typed->Name() : "";
     if (!typed) return;
@@ -43,6 +47,7 @@ class TypingWatch final : public PanelService {
   Panels& panels;
   Ref<Element> question;  // the newest one, until its window has closed
   bool interrupted = false;
+  bool answered = false;  // the player has pressed something in the question
   // The text field that had the focus in the last frame without a question. A rebuilt window has another one of the
   // same name.
   Ref<TextField> field;
@@ -57,6 +62,7 @@ TypingWatch& Watch() { return Engine::Current().panels.Service<TypingWatch>(); }
 
 void WatchTyping() { Watch(); }
 void InterruptTyping(const Ref<Element>& question) { Watch().Interrupt(question); }
+void StopTyping() { Watch().Stop(); }
 bool IsTyping() { return Watch().IsTyping(); }
 
 }  // namespace orvessa

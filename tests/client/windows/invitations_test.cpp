@@ -67,6 +67,7 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
   const char* const questions[][2] = {{"invite-party", "#party-invitation-reject"},
                                       {"invite-duel", "#duel-invitation-reject"},
                                       {"invite-clan", "#clan-invitation-reject"},
+                                      {"invite-trade Торвин", "Escape"},
                                       {"invite-party", "#party-invitation-accept"}};
   WindowRig rig({}, 2);
   const auto interrupt = [&](const char* field) {
@@ -77,7 +78,13 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
       rig.player.Frame();
       rig.Command(asks);
       rig.player.Type("о");
-      rig.Tap(answer);
+      if (answer == std::string("Escape")) {
+        rig.player.Wait(1);
+        rig.player.PressKey(Key::Escape);
+        rig.Settle();
+      } else {
+        rig.Tap(answer);
+      }
       rig.player.Type("б");
       EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "абд");
     }
@@ -101,6 +108,12 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
   rig.Tap("#window-close");
   rig.Command("invite-party");
   rig.Tap("#party-invitation-reject");
+  EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
+
+  // A duel needs the keys.
+  rig.player.Tap("#hud-chat-input");
+  rig.Command("invite-duel");
+  rig.Tap("#duel-invitation-accept");
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
 }
 
