@@ -13,8 +13,8 @@ class SkinnedRenderer;
 
 namespace orvessa {
 
-// Finds the actor that the player has tapped, and tells which ones his character can see. Never picks an actor behind a
-// wall, or the player's own character. An id of 0 means nobody.
+// Finds the actor that the player has tapped, and tells which ones his character can see. Never picks an actor that is
+// not on the screen, such as one behind a wall or in the fog, or the player's own character. An id of 0 means nobody.
 class ActorPicking {
  public:
   static constexpr float NearTapSlop = 26;  // pixels, at an interface scale of 1

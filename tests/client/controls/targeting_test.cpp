@@ -127,6 +127,32 @@ TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
   }
 }
 
+TEST_F(Targeting, ATapPassesThoseOfWhomNeitherFigureNorNameIsSeen) {
+  constexpr int Far = 3000, Near = 300;
+  constexpr float ClearAir = 100, Fog = 2;
+  sandbox::Actor noFigure = sandbox::Npc(First, *sample::FindNpc(sample::npcs::Wolf), {sample::places::Square});
+  noFigure.body.templateId = 1;
+  Play("face 0 20");
+  const struct {
+    sandbox::Actor actor;
+    int east;
+    float sight;
+    bool seen;
+  } cases[] = {{sandbox::CrowdMember(0), Far, ClearAir, true},
+               {sandbox::CrowdMember(0), Far, Fog, false},
+               {sandbox::CrowdMember(0), Near, Fog, true},
+               {noFigure, Far, ClearAir, false},
+               {noFigure, Near, ClearAir, true}};
+  for (int id = First; const auto& [actor, east, sight, seen] : cases) {
+    SCOPED_TRACE(id - First);
+    features.view.Orbit().View().farPlane = ClearAir;
+    Put(actor, id, east, 0);
+    features.view.Orbit().View().farPlane = sight;
+    EXPECT_EQ(combat.ActorAt(OnScreen(id)), seen ? id : 0);
+    Receive(packets::DeleteObject(id++));
+  }
+}
+
 TEST_F(Targeting, InAHeapOfCorpsesTheNearestTakesTheTaps) {
   PutWolf(First, 200);
   PutWolf(Second, 206);
