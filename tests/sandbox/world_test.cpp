@@ -9,21 +9,31 @@ namespace {
 
 using namespace testing;
 
-// A player in a world without servers, who remembers the kind of the last packet.
+// A player in a world without servers, who remembers the kind of the last packet and the last text on his screen.
 struct Visitor {
   void Enter() {
     CharacterSlot character = SandboxCharacter("Новичок", 1);
     character.objectId = Id;
     Actor player = PlayerFrom(character);
-    player.tell = [this](const Bytes& packet) { heard = PacketKey(packet); };
+    player.tell = [this](const Bytes& packet) {
+      heard = PacketKey(packet);
+      if (const auto text = ScreenMessage::Parse(packet)) read = text->text;
+    };
     world.Enter(std::move(player));
   }
   Actor& Self() { return *world.Find(Id); }
+  void Live(double seconds) {
+    for (double passed = 0; passed < seconds; passed += 0.5) {
+      clock.Advance(0.5);
+      world.Tick();
+    }
+  }
 
   static constexpr int Id = 1001;
   support::JumpingClock clock;
   World world{0, clock};
   int heard = 0;
+  std::string read;
 };
 
 TEST(SandboxFeatures, OneThatFailsStopsNeitherTheOthersNorTheTime) {
@@ -75,6 +85,17 @@ TEST(SandboxStalls, WhoAsksForAMountOverHisOpenStoreIsAnswered) {
   visitor.world.RunCommand("link mounts");
   EXPECT_FALSE(visitor.Self().body.Mounted());
   EXPECT_EQ(visitor.heard, CombatOpcode::ActionFailed);
+}
+
+TEST(SandboxFerry, TellsOfItsDepartureUnlessThePlayerWantsSilence) {
+  for (const bool silent : {false, true}) {
+    Visitor visitor;
+    visitor.Enter();
+    visitor.world.RunCommand("teleport 82550 151340 -3680");
+    if (silent) visitor.world.RunCommand("link cfg news");
+    visitor.Live(85);
+    EXPECT_EQ(visitor.read, silent ? "" : "Паром отчалит через 10 секунд");
+  }
 }
 
 }  // namespace

@@ -48,12 +48,6 @@ class VoicedCommands final : public Feature {
       Show(c.player,
            switches ? std::string(text) : Concat(text, Link("hardcore switch", on ? "Сойти с него" : "Начать")));
     });
-    world.OnBypass("cfg", [this](const Command& c) {
-      bool& quiet = silent[c.player.Id()];
-      if (c.Word(0, "") == "news") quiet = !quiet;
-      Show(c.player, Concat(quiet ? "Объявления гавани выключены." : "Объявления гавани включены.",
-                            Link("cfg news", quiet ? "Включить" : "Выключить")));
-    });
   }
 
  private:
@@ -71,7 +65,7 @@ class VoicedCommands final : public Feature {
     Page(player, MessageOpcode::PremiumPage, body);
   }
 
-  std::map<std::int32_t, bool> hardcore, silent;  // by player
+  std::map<std::int32_t, bool> hardcore;  // by player
 };
 
 }  // namespace

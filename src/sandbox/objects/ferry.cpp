@@ -1,7 +1,9 @@
 // The ferry between the town's pier and the isle's.
 #include <algorithm>
+#include <set>
 
 #include "runtime/numbers.h"
+#include "runtime/text.h"
 #include "sample_game/footing.h"
 #include "sample_game/messages.h"
 #include "sample_game/places.h"
@@ -46,6 +48,15 @@ class Ferry final : public Feature {
       c.player.Tell(
           packets::NpcAnswer(c.player.targetId, here ? "Паром стоит у пирса. Коснись палубы, и ты на борту."
                                                      : "Паром сейчас у острова. Подожди на пирсе: он скоро вернётся."));
+    });
+    // A button of the game's menu; "cfg news" switches the announcements.
+    world.OnBypass("cfg", [this](const Command& c) {
+      const std::int32_t id = c.player.Id();
+      if (c.Word(0, "") == "news" && !undisturbed.erase(id)) undisturbed.insert(id);
+      const bool quiet = undisturbed.contains(id);
+      c.player.Tell(packets::NpcPage(
+          0, Concat("<html><body>", quiet ? "Объявления гавани выключены." : "Объявления гавани включены.",
+                    "<a action=\"bypass -h cfg news\">", quiet ? "Включить" : "Выключить", "</a></body></html>")));
     });
     // "ferry wait" keeps the ferry in town until "ferry go [SPEED]", after which it stays at the other pier.
     world.OnCommand("ferry", [this](const Command& c) {
@@ -153,7 +164,8 @@ class Ferry final : public Feature {
     return WorldPosition{std::clamp(next.x, -Inboard, Inboard), next.y, 0};
   }
 
-  static void Call(const Actor& passenger, std::string text) {
+  void Call(const Actor& passenger, std::string text) const {
+    if (undisturbed.contains(passenger.Id())) return;
     constexpr int NearTheTop = 2;
     passenger.Tell(packets::ScreenText({.position = NearTheTop, .timeMilliseconds = 6000, .text = std::move(text)}));
   }
@@ -215,6 +227,7 @@ class Ferry final : public Feature {
   double stay = StaySeconds, leavesAt = 0;
   bool noticeGiven = false;
   std::map<std::int32_t, Rider> riders;
+  std::set<std::int32_t> undisturbed;  // players who have switched the announcements off
 };
 
 }  // namespace
