@@ -65,16 +65,22 @@ TEST(SandboxFeatures, OneThatFailsStopsNeitherTheOthersNorTheTime) {
   EXPECT_EQ(world.Players(), 0);
 }
 
-TEST(SandboxStalls, NobodyOpensOneInTheSaddleOrInTheWater) {
+TEST(SandboxStalls, NobodyOpensOneInTheSaddleOrInTheWaterAndLearnsWhy) {
   constexpr int SellAction = 10;
-  for (const auto& [before, then] : {std::pair("stand", StoreOperation::SellSetup),
-                                     {"ride", StoreOperation::None},
-                                     {"teleport 83020 150400", StoreOperation::None}}) {
+  const struct {
+    const char* before;
+    std::int32_t then;
+    const char* reason;
+  } cases[] = {{"stand", StoreOperation::SellSetup, ""},
+               {"ride", StoreOperation::None, "Сначала нужно спешиться"},
+               {"teleport 83020 150400", StoreOperation::None, "В воде лавку не открыть"}};
+  for (const auto& [before, then, reason] : cases) {
     Visitor visitor;
     visitor.Enter();
     visitor.world.RunCommand(before);
     visitor.world.Answer(visitor.Self(), WireWriter().C(WorldRequestOpcode::UseAction).D(SellAction).Bytes());
     EXPECT_EQ(visitor.Self().body.operationType, then) << before;
+    EXPECT_EQ(visitor.read, reason) << before;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "sandbox/trade/keepers.h"
 
 #include "sandbox/packets/actor_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
@@ -51,7 +52,13 @@ Bytes SignOf(const Actor& keeper) {
 
 bool MaySetUpStall(const Actor& player) {
   const WorldEntity& body = player.body;
-  return !body.dead && player.foeId == 0 && !body.Mounted() && !IsSwimming(body.position) && !body.HasStoreSign();
+  if (body.dead || !IsAtPeace(player)) return false;
+  const char* reason = body.Mounted()              ? "Сначала нужно спешиться"
+                       : IsSwimming(body.position) ? "В воде лавку не открыть"
+                       : body.HasStoreSign()       ? "Лавка уже открыта"
+                                                   : nullptr;
+  if (reason) player.Tell(packets::ScreenText({.text = reason}));
+  return !reason;
 }
 
 void OpenStall(World& world, Actor& keeper, std::int32_t operation, std::string sign) {

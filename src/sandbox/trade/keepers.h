@@ -11,7 +11,7 @@ constexpr double TradeReach = 250, CustomerSeconds = 8;
 Actor Keeper(int number, std::string_view name, std::int32_t operation, const Actor* near = nullptr);
 // Returns the packet with the keeper's sign, whose text is in his body.
 Bytes SignOf(const Actor& keeper);
-// False for a player who is dead, fights, rides or swims, or has a store already.
+// False for a player who is dead, fights, rides or swims, or has a store already. Tells the living why.
 bool MaySetUpStall(const Actor& player);
 void OpenStall(World& world, Actor& keeper, std::int32_t operation, std::string sign);
 // Closes the store. The keeper gets up a moment later, unless he has done so himself.
