@@ -126,6 +126,8 @@ constexpr Text Phrases[] = {
     {"Выключить", "Switch off"},
     {"Нужны удочка в руке и наживка в сумке", "You need a rod in your hand and bait in your bag"},
     {"Питомец сыт", "Your pet is full"},
+    {"Улов: сельдь", "Caught: a herring"},
+    {"Рыба сорвалась", "The fish got away"},
     {"Клюёт только у самого конца пирса", "They bite only at the very end of the pier"},
     {"Корту на причале нужен помощник", "Kort on the quay needs a hand"},
     {"У меня всё сделано. Помоги теперь другим.", "All is done here. Now help the others."},

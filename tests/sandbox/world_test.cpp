@@ -1,6 +1,7 @@
 #include "sandbox/trade/keepers.h"
 #include "sandbox_stage.h"
 #include "state/combat/combat_opcodes.h"
+#include "state/fishing/fishing_store.h"
 #include "state/opcodes.h"
 #include "state/world/world_opcodes.h"
 
@@ -102,6 +103,20 @@ TEST(SandboxFerry, TellsOfItsDepartureUnlessThePlayerWantsSilence) {
     visitor.Live(85);
     EXPECT_EQ(visitor.read, silent ? "" : "Паром отчалит через 10 секунд");
   }
+}
+
+TEST(SandboxAngling, TellsWhatWasCaughtAndWhatGotAway) {
+  Visitor visitor;
+  visitor.Enter();
+  for (const char* command : {"teleport 82530 151340 -3680", "wear 9109", "give 9011 20"})
+    visitor.world.RunCommand(command);
+  visitor.world.Answer(visitor.Self(), FishingRequests::AutoFish(true));
+  std::set<std::string> told;
+  for (int second = 0; second < 60; ++second) {
+    visitor.Live(1);
+    told.insert(visitor.read);
+  }
+  EXPECT_THAT(told, IsSupersetOf({"Улов: сельдь", "Рыба сорвалась"}));
 }
 
 }  // namespace

@@ -96,6 +96,8 @@ class Angling final : public Feature {
       const bool caught = angler.casts % LostEvery != 0;
       world.TellAll(packets::FishingEnd(id, caught ? Caught : Lost));
       if (caught) world.Get<Bag>().Give(player, sample::item::Herring);
+      player.Tell(packets::ScreenText(
+          {.small = true, .timeMilliseconds = 3000, .text = caught ? "Улов: сельдь" : "Рыба сорвалась"}));
     } else if (!Cast(player)) {
       Stop(id);
     }
