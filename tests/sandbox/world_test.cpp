@@ -2,7 +2,10 @@
 #include "sandbox_stage.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/fishing/fishing_store.h"
+#include "state/friends/social_store.h"
+#include "state/messages/chat.h"
 #include "state/opcodes.h"
+#include "state/party/party_store.h"
 #include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
@@ -117,6 +120,28 @@ TEST(SandboxAngling, TellsWhatWasCaughtAndWhatGotAway) {
     told.insert(visitor.read);
   }
   EXPECT_THAT(told, IsSupersetOf({"Улов: сельдь", "Рыба сорвалась"}));
+}
+
+TEST(SandboxInvitations, NobodyIsInvitedToWhatHeBelongsTo) {
+  Visitor visitor;
+  visitor.Enter();
+  int invitations = 0;
+  visitor.Self().tell = [&](const Bytes& packet) {
+    const int kind = PacketKey(packet);
+    invitations += kind == PartyOpcode::Invitation || kind == SocialOpcode::ClanInvitation;
+  };
+  const auto ask = [&] {
+    invitations = 0;
+    visitor.world.Answer(visitor.Self(), ChatRequests::Say("группа, клан", ChatChannel::Whisper, "Эйра"));
+    visitor.Live(2);
+    return invitations;
+  };
+  EXPECT_EQ(ask(), 2);
+  for (const auto& [joins, invites] : {std::pair("party 2", "invite-party"), {"clan 1", "invite-clan"}}) {
+    visitor.world.RunCommand(joins);
+    EXPECT_THROW(visitor.world.RunCommand(invites), ArgumentError);
+  }
+  EXPECT_EQ(ask(), 0);
 }
 
 }  // namespace

@@ -135,6 +135,7 @@ std::string Clans::LeaderName() const {
 }
 
 void Clans::Invite(Actor& player) {
+  if (IsMember(player)) throw ArgumentError("The player is in the clan already");
   const WorldEntity host = Companions(world).front();
   invited.insert(player.Id());
   player.Tell(packets::ClanInvitation({host.objectId, host.name, ClanName}));

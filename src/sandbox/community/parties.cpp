@@ -56,6 +56,7 @@ std::vector<std::string> Parties::Members(const Actor& player) const {
 void Parties::Invite(Actor& player, std::string_view inviter) {
   const auto companion = FindCompanion(world, inviter);
   if (!companion) throw ArgumentError(Concat("No companion is called ", inviter));
+  if (parties.contains(player.Id())) throw ArgumentError("The player is in a party already");
   inviters[player.Id()] = companion->name;
   player.Tell(packets::PartyInvitation(companion->name, Party().rule));
 }

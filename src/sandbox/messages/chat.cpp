@@ -125,11 +125,14 @@ class Chat final : public Feature {
 
   void AnswerWhisper(Actor& player, const WorldEntity& companion, std::string_view text) {
     const bool party = Mentions(text, "групп", "party"), clan = Mentions(text, "клан", "clan");  // untranslated
-    player.Tell(packets::Chat(
-        Spoken(companion, ChatChannel::Whisper,
-               packets::Spoken(party || clan ? "Лови приглашение." : "Привет. Нужна группа или клан? Только скажи."))));
-    if (party) world.Get<Parties>().Invite(player, companion.name);
-    if (clan) world.Get<Clans>().Invite(player);
+    const bool lacksParty = party && world.Get<Parties>().Members(player).empty(),
+               lacksClan = clan && !world.Get<Clans>().IsMember(player);
+    const char* answer = lacksParty || lacksClan ? "Лови приглашение."
+                         : party || clan         ? "Зачем? У тебя уже есть."
+                                                 : "Привет. Нужна группа или клан? Только скажи.";
+    player.Tell(packets::Chat(Spoken(companion, ChatChannel::Whisper, packets::Spoken(answer))));
+    if (lacksParty) world.Get<Parties>().Invite(player, companion.name);
+    if (lacksClan) world.Get<Clans>().Invite(player);
   }
 
   double remarkAt = 0;

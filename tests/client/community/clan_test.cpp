@@ -212,7 +212,7 @@ TEST_F(ClanWindows, AnInvitationIntoAnAllianceRefusesItselfAlsoBehindAnother) {
   rig.Tap("#ally-invitation-accept");
   EXPECT_THAT(rig.Sent("8d"), ElementsAre("8d01000000"));
   rig.Receive(invitation);
-  rig.Command("invite-clan");
+  rig.Receive(packets::ClanInvitation({8, "Эйра", "Рудокопы"}));
   EXPECT_FALSE(rig.Sees("#ally-invitation"));
   rig.Advance(15.1);
   EXPECT_THAT(rig.Sent("8d"), ElementsAre("8d00000000"));
