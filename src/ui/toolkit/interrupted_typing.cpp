@@ -3,51 +3,75 @@
 #include <string>
 #include <utility>
 
+#include "engine/device/device.h"
 #include "engine/engine.h"
 #include "engine/ui/controls/text_field.h"
 #include "engine/ui/panel.h"
 #include "engine/ui/panels.h"
+#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 namespace {
 
 class TypingWatch final : public PanelService {
  public:
-  explicit TypingWatch(Engine& engine) : panels(engine.panels) {}
+  explicit TypingWatch(Engine& engine) : engine(engine) {}
 
   void Interrupt(const Ref<Element>& by) {
     question = by;
     interrupted |= !name.empty();
+    if (!interrupted) return;
     by->On<PointerDown>([this] { answered = true; }, Phase::TrickleDown);
-    by->On<KeyDown>([this](KeyDown& event) { answered |= event.key == Key::Escape; }, Phase::TrickleDown);
+    if (!engine.device.keyboard) PlaceDeputy();  // otherwise the soft keyboard would cover the question
   }
-  void Stop() { interrupted = false; }
-  bool IsTyping() const { return interrupted || RefAs<TextField>(panels.Focused()); }
+  void Stop() { stopped = true; }
+  bool IsTyping() const { return interrupted || Focused(); }
 
   void AfterUpdate() override {
-    if (question) return;
-    const bool byPlayer = std::exchange(answered, false);
-    if (std::exchange(interrupted, false) && byPlayer) GoOn();
-    const Ref<TextField> typed = RefAs<TextField>(panels.Focused());
-    if (std::exchange(field, typed) != typed) name = typed ? typed->Name() : "";
-    if (!typed) return;
-    panel = typed->GetPanel();
-    anchor = typed->Anchor();
-    caret = typed->Caret();
+    if (question) {
+      if (deputy) typed = deputy->Value();
+      return;
+    }
+    if (std::exchange(interrupted, false)) GoOn();
+    answered = stopped = false;
+    typed.clear();
+    const Ref<TextField> now = Focused();
+    if (std::exchange(field, now) != now) name = now && !now->Options().password ? now->Name() : "";
+    if (!now) return;
+    panel = now->GetPanel();
+    anchor = now->Anchor();
+    caret = now->Caret();
   }
 
  private:
-  void GoOn() const {
-    const Ref<TextField> same = panel ? panel->Root()->Find<TextField>("#" + name) : nullptr;
-    if (!same || !same->IsVisible() || RefAs<TextField>(panels.Focused())) return;
-    same->Focus();
-    same->Select(anchor, caret);
+  Ref<TextField> Focused() const { return RefAs<TextField>(engine.panels.Focused()); }
+
+  void PlaceDeputy() {
+    deputy = question->Add<TextField>();
+    deputy->Set(style::Position, Position::Absolute).Set(style::Opacity, 0.f);
+    deputy->SetPickable(false);
+    deputy->SetSilently(typed);
+    deputy->Select(int(typed.size()), int(typed.size()));
+    TakeFocus(deputy);
   }
 
-  Panels& panels;
+  void GoOn() const {
+    const Ref<TextField> same = panel ? panel->Root()->Find<TextField>("#" + name) : nullptr;
+    if (!same || !same->IsVisible()) return;
+    const bool typesOn = !stopped && (answered || !engine.device.keyboard);
+    if (typesOn && !Focused()) same->Focus();
+    same->Select(anchor, caret);
+    if (!typed.empty()) same->Send(TextInput{{}, typed});
+  }
+
+  Engine& engine;
   Ref<Element> question;  // the newest one, until its window has closed
   bool interrupted = false;
+  // An unseen field in the question, which takes the keys in place of the one that the question hides.
+  Ref<TextField> deputy;
+  std::string typed;
   bool answered = false;  // the player has pressed something in the question
+  bool stopped = false;
   // The text field that had the focus in the last frame without a question. A rebuilt window has another one of the
   // same name.
   Ref<TextField> field;

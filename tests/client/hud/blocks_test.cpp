@@ -180,7 +180,7 @@ TEST(CoupleInvitation, IsAnsweredOnceOrLapses) {
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
   rig.Advance(30);
   EXPECT_FALSE(rig.Sees("#couple-invitation"));
-  EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus()) << "the player may be walking";
+  EXPECT_TRUE(rig.player.Get("#hud-chat-input")->HasFocus()) << "the player types on";
   EXPECT_THAT(rig.Sent("D0 78 00"), IsEmpty());
   EXPECT_THROW(rig.ClientRig::Receive("FE BD 00 13 00 00 00 07 00 00 00"), DataError);
 }

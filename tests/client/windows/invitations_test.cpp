@@ -86,7 +86,7 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
         rig.Tap(answer);
       }
       rig.player.Type("б");
-      EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "абд");
+      EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "аобд");
     }
     rig.Command("party 0");
   };
