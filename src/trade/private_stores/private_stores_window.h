@@ -109,7 +109,8 @@ class PrivateStoresWindow final : public GameWindow {
   void BuildDealFooter(ToolkitUI::Parent pane, int picked);
   void BuildLine(ToolkitUI::Parent line, const PrivateStoreRow& row);
   void BuildOwnTerms(ToolkitUI::Parent line, const PrivateStoreRow& row);
-  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const PrivateStoreRow& row, std::string PrivateStoreDraft::*text);
+  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const PrivateStoreRow& row,
+                              std::string PrivateStoreDraft::* text);
   void RefreshLine(ToolkitUI::Parent line, const PrivateStoreRow& row) const;
   void RefreshDeal() const;
   void FilterGoods();
