@@ -93,7 +93,8 @@ void BuildQuantity(ToolkitUI::Parent parent, const SharedSubject& subject, std::
   const Ref<Element> row = ToolkitUI::Box(parent, "row item-detail-quantity");
   const auto edited = [subject](const std::string& typed) {
     subject->quantity = typed;
-    subject->confirm = {};
+    // The question stays and names the new number: without it, "drop" would lie where "confirm" was.
+    subject->confirm.armedAt = subject->slot.windows.client.clock.Now();
   };
   ToolkitUI::NumericField(row, "", subject->quantity, edited,
                           {.name = std::move(name), .classes = "item-detail-amount", .maxLength = QuantityDigits})

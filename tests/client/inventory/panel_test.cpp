@@ -21,13 +21,15 @@ struct InventoryPanel : PanelTest {
   }
 };
 
-TEST_F(InventoryPanel, DestroysAtTheSecondPressForTheSameNumber) {
+TEST_F(InventoryPanel, DestroysAtTheSecondPressTheNumberThatItsQuestionNames) {
   Put(ItemChange::Added, 5);
   OpenCard(item::Flax);
   rig.Tap("#inventory-item-destroy");
+  rig.Until([&] { return rig.Sees("Удалить ×1 безвозвратно?"); });
+  const Rect confirm = rig.player.Get("#inventory-item-destroy")->PanelRect();
   rig.Type("#inventory-item-detail-quantity", "3");
-  rig.Tap("#inventory-item-destroy");
   rig.Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
+  EXPECT_EQ(rig.player.Get("#inventory-item-destroy")->PanelRect(), confirm);
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
   rig.Advance(1);  // time to read the question
   rig.Tap("#inventory-item-destroy");
