@@ -2,6 +2,7 @@
 
 #include "lobby_rig.h"
 #include "measure/load_profiler.h"
+#include "runtime/socket.h"
 #include "state/lobby/character_selection_prompt.h"
 #include "support/allocations.h"
 #include "support/client/careful_player.h"
@@ -228,8 +229,9 @@ TEST(Lobby, OffersOnlyWhatIsPossible) {
     EXPECT_TRUE(rig.Sees("Персонаж недоступен"));
     EXPECT_FALSE(rig.Enabled(".lobby-enter") || rig.Enabled("#lobby-delete") || rig.Enabled("#lobby-create"));
   }
-  LobbyRig rig({}, {.configureHost = [](HostConfiguration& host) {
-                 host.ConfigureGameDelivery(*Uri::Parse("https://127.0.0.1:1/"),
+  const Listener silent;
+  LobbyRig rig({}, {.configureHost = [&](HostConfiguration& host) {
+                 host.ConfigureGameDelivery(*Uri::Parse(Concat("https://127.0.0.1:", silent.Port(), "/")),
                                             EquipmentReleaseKeyRotation::Deployed().current, 31);
                }});
   EXPECT_FALSE(rig.Enabled(".lobby-enter") || rig.Enabled(rig.RowOf(0)));
