@@ -202,10 +202,34 @@ TEST(SandboxWalking, WhoLetsGoOfTheStickAsHeStepsAboardStaysAboard) {
   ASSERT_TRUE(stage.player.Self().passenger);
   const int ferry = stage.player.Self().passenger->vehicleId;
   const WorldPosition middle{0, -100, 0};
-  senders::MoveInVehicle(stage.player.Session(), ferry, middle, middle).Ignore();
+  senders::MoveInVehicle(stage.player.Session(), ferry, middle, stage.player.Self().passenger->destination).Ignore();
   live(3);
   ASSERT_TRUE(stage.player.Self().passenger);
   EXPECT_EQ(stage.player.Self().passenger->destination, middle) << "he walks on the deck";
+}
+
+TEST(SandboxWalking, WhoLetsGoOfTheStickOnDeckDoesNotTurnRound) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  stage.servers.RunCommand("ferry wait");
+  stage.servers.RunCommand("teleport 82550 151100 -3680");
+  Await(stage.player.CatchUp());
+  const WorldPosition pier = stage.player.Self().position;
+  senders::Move(stage.player.Session(), {pier.x + 300, pier.y, sample::WaterLevel}, pier).Ignore();
+  const std::optional<PassengerState>& aboard = stage.player.Self().passenger;
+  stage.LiveUntil([&] { return aboard && !aboard->IsMoving(stage.clock.Now()); });
+
+  const WorldPosition from = aboard->destination, bow{from.x, from.y - 400, 0}, shown{from.x, from.y - 20, 0};
+  senders::MoveInVehicle(stage.player.Session(), aboard->vehicleId, bow, from).Ignore();
+  Await(stage.player.CatchUp());
+  ASSERT_EQ(aboard->destination, bow);
+  const int heading = aboard->heading;
+  stage.clock.Advance(1);
+  senders::MoveInVehicle(stage.player.Session(), aboard->vehicleId, shown, shown).Ignore();
+  Await(stage.player.CatchUp());
+  EXPECT_EQ(aboard->heading, heading);
+  EXPECT_EQ(aboard->origin, aboard->destination);
+  EXPECT_LT(aboard->destination.y, shown.y);
 }
 
 TEST(SandboxWalking, WhoLetsGoOfTheStickInTheAirDoesNotStayThere) {

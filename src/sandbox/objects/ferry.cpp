@@ -37,10 +37,13 @@ class Ferry final : public Feature {
     for (const auto& [opcode, answer] : {std::pair{WorldRequestOpcode::MoveInVehicle, &Ferry::Move},
                                          {WorldRequestOpcode::BoardVehicle, &Ferry::Board},
                                          {WorldRequestOpcode::LeaveVehicle, &Ferry::Leave}}) {
-      world.On(opcode, [this, answer](Request r) {
+      world.On(opcode, [this, opcode, answer](Request r) {
         const bool ours = r.fields.D() == ship.objectId;
         const bool able = ours && !r.player.body.dead && StandUp(this->world, r.player);
-        if (!able || !(this->*answer)(r.player, WorldPosition::Read(r.fields))) r.Refuse();
+        if (!able) return r.Refuse();
+        const WorldPosition point = WorldPosition::Read(r.fields);
+        const bool halts = opcode == WorldRequestOpcode::MoveInVehicle && point == WorldPosition::Read(r.fields);
+        if (!(halts && Halt(r.player)) && !(this->*answer)(r.player, point)) r.Refuse();
       });
     }
     world.OnBypass("ferry", [this](const Command& c) {
@@ -195,6 +198,13 @@ class Ferry final : public Feature {
     way = {way.Sample(world.Now()), point, world.Now(), player.body.MovementSpeed(), true};
     world.TellAll(packets::MoveOnDeck(player.Id(), ship.objectId, point, way.origin));
     return true;
+  }
+
+  // Stops a passenger who has released the stick. His client asks for the place where it shows him; a slow client is a
+  // step behind, and he would turn round.
+  bool Halt(Actor& player) {
+    const auto rider = riders.find(player.Id());
+    return rider != riders.end() && Move(player, rider->second.onDeck.Sample(world.Now()));
   }
 
   int PierY(int wanted) const { return std::clamp(wanted, ship.origin.y - Gangway, ship.origin.y + Gangway); }
