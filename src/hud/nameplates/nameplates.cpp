@@ -53,11 +53,14 @@ void Nameplates::UpdateNameplates(bool inWorld) {
   CollectCards();
   meshEnabled = NameplateMeshRenderer::Enabled();
   mesh->Begin();
-  int created = 0;
+  int created = 0, speaking = 0;
   for (const NameplateCandidate& candidate : candidates) {
     Plate* plate = Find(candidate.id);
     if (!plate && created++ < NewPlatesPerFrame) plate = &CreateNameplate(candidate);
     if (plate) Place(*plate, *c.World().Find(candidate.id));
+    // What somebody says covers the names and signs of others.
+    if (plate && plate->view && c.Stores().overheadChat.TryGet(plate->id, now))
+      plate->view->MoveTo((*layer)->Count() - ++speaking);
   }
   mesh->End();
   UpdateNameplateVisibility();

@@ -4,6 +4,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/preferences.h"
 #include "sample_game/items.h"
+#include "session/senders/message_senders.h"
 #include "settings/controls/control_settings.h"
 #include "state/messages/chat.h"
 #include "support/client/careful_player.h"
@@ -347,6 +348,19 @@ TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
   rig.Look();
   EXPECT_NE(camera.Yaw(), yaw);
   EXPECT_EQ(rig.combat.TargetId(), 0);
+}
+
+TEST(Nameplates, WhatIsSaidCoversTheSignsOfStores) {
+  FightRig rig;
+  rig.Command("market");
+  rig.Until([&] { return rig.Sees(".private-store-sign"); });
+  senders::Say(*rig.client.session, "Кто со мной?", ChatChannel::Say).Ignore();
+  rig.Until([&] { return rig.Sees("Кто со мной?"); });
+  const Ref<Element> own = rig.player.Get("#nameplate-" + std::to_string(rig.OwnId()));
+  ASSERT_GT(own->Parent()->Count(), 2);
+  own->MoveTo(1);
+  rig.Settle();
+  EXPECT_EQ(own->Index(), own->Parent()->Count() - 1);
 }
 
 // The number of nameplates is limited, however large the crowd is.
