@@ -170,7 +170,7 @@ constexpr Text Phrases[] = {
     {"Продам жемчуг, недорого.", "Selling pearls, cheap."},
     {"Иду за тобой.", "Right behind you."},
     {"Слышим тебя. Вечером сбор у маяка.", "We hear you. We meet at the lighthouse tonight."},
-    {"Лови приглашение.", "Here is your invitation."},
+    {"Сейчас придёт приглашение.", "An invitation is on its way."},
     {"Зачем? У тебя уже есть.", "What for? You have one already."},
     {"Привет. Нужна группа или клан? Только скажи.", "Hello. Do you need a party or a clan? Just say so."},
     {"Спасибо за весточку. Увидимся у маяка.", "Good to hear from you. See you at the lighthouse."},

@@ -134,9 +134,10 @@ std::string Clans::LeaderName() const {
   return player == members.end() ? roster.front().record.name : player->second.record.name;
 }
 
-void Clans::Invite(Actor& player) {
+void Clans::Invite(Actor& player, std::string_view companion) {
   if (IsMember(player)) throw ArgumentError("The player is in the clan already");
-  const WorldEntity host = Companions(world).front();
+  const auto asked = Find(companion) ? FindCompanion(world, companion) : std::nullopt;
+  const WorldEntity host = asked.value_or(Companions(world).front());
   invited.insert(player.Id());
   player.Tell(packets::ClanInvitation({host.objectId, host.name, ClanName}));
 }

@@ -23,7 +23,8 @@ class Clans final : public Feature {
 
   explicit Clans(World& world);
 
-  void Invite(Actor& player);
+  // Sends an invitation from the companion of that name if he is a member, else from the first companion.
+  void Invite(Actor& player, std::string_view companion = {});
   void Join(Actor& player) { SetMember(player, true); }
   bool IsMember(const Actor& player) const { return members.contains(player.Id()); }
   // True also for a leader who is no member.

@@ -127,12 +127,12 @@ class Chat final : public Feature {
     const bool party = Mentions(text, "групп", "party"), clan = Mentions(text, "клан", "clan");  // untranslated
     const bool lacksParty = party && world.Get<Parties>().Members(player).empty(),
                lacksClan = clan && !world.Get<Clans>().IsMember(player);
-    const char* answer = lacksParty || lacksClan ? "Лови приглашение."
+    const char* answer = lacksParty || lacksClan ? "Сейчас придёт приглашение."
                          : party || clan         ? "Зачем? У тебя уже есть."
                                                  : "Привет. Нужна группа или клан? Только скажи.";
     player.Tell(packets::Chat(Spoken(companion, ChatChannel::Whisper, packets::Spoken(answer))));
     if (lacksParty) world.Get<Parties>().Invite(player, companion.name);
-    if (lacksClan) world.Get<Clans>().Invite(player);
+    if (lacksClan) world.Get<Clans>().Invite(player, companion.name);
   }
 
   double remarkAt = 0;
