@@ -1,7 +1,10 @@
 #include "sandbox/trade/keepers.h"
 #include "sandbox_stage.h"
 #include "state/combat/combat_opcodes.h"
+#include "state/combat/target_requests.h"
+#include "state/duel/duel_store.h"
 #include "state/fishing/fishing_store.h"
+#include "state/friends/relation_requests.h"
 #include "state/friends/social_store.h"
 #include "state/messages/chat.h"
 #include "state/opcodes.h"
@@ -15,6 +18,8 @@ using namespace testing;
 
 // A player in a world without servers, who remembers the kind of the last packet and the last text on his screen.
 struct Visitor {
+  explicit Visitor(int inhabitants = 0) : world(inhabitants, clock) {}
+
   void Enter() {
     CharacterSlot character = SandboxCharacter("Новичок", 1);
     character.objectId = Id;
@@ -35,7 +40,7 @@ struct Visitor {
 
   static constexpr int Id = 1001;
   support::JumpingClock clock;
-  World world{0, clock};
+  World world;
   int heard = 0;
   std::string read;
 };
@@ -142,6 +147,35 @@ TEST(SandboxInvitations, NobodyIsInvitedToWhatHeBelongsTo) {
     EXPECT_THROW(visitor.world.RunCommand(invites), ArgumentError);
   }
   EXPECT_EQ(ask(), 0);
+}
+
+TEST(SandboxDuels, NobodyFightsWhoIsOutOfCall) {
+  Visitor visitor(SandboxOptions().inhabitants);
+  visitor.Enter();
+  for (const auto& [place, begins] : {std::pair("isle", false), {"square", true}}) {
+    visitor.world.RunCommand(Concat("teleport ", place));
+    visitor.world.RunCommand("invite-duel");
+    visitor.heard = 0;
+    visitor.world.Answer(visitor.Self(), RelationRequests::DuelAnswer(/*party=*/false, /*accepted=*/true));
+    EXPECT_EQ(visitor.heard == DuelOpcode::UserInfo, begins) << place;
+  }
+}
+
+TEST(SandboxLoot, SwimmersLearnThatTheyCannotReachTheQuay) {
+  Visitor visitor;
+  visitor.Enter();
+  visitor.world.RunCommand("teleport 83000 149850");
+  const std::int32_t thing = visitor.world.NewObjectId() + 1;
+  visitor.world.RunCommand("drop 57");
+  const auto pickUp = [&](const char* from) {
+    visitor.world.RunCommand(from);
+    visitor.heard = 0;
+    visitor.world.Answer(visitor.Self(), TargetRequests::Select(thing, visitor.Self().body.position, false));
+    return visitor.heard;
+  };
+  EXPECT_EQ(pickUp("teleport 83000 150100"), CombatOpcode::ActionFailed);
+  EXPECT_EQ(visitor.Self().goal, std::nullopt);
+  EXPECT_EQ(pickUp("teleport 83200 149850"), WorldOpcode::MoveToLocation);
 }
 
 }  // namespace

@@ -32,15 +32,15 @@ class Duels final : public Feature {
       const Actor* rival = Rival(r.fields.S(MaximumPlayerNameLength));
       const bool party = r.fields.D() == 1;
       if (!rival || duels.contains(r.player.Id())) return r.player.Tell(MessageId::NobodyOfThatName);
-      if (HorizontalDistance(rival->body.position, r.player.body.position) > CallingDistance)
-        return r.player.Tell(packets::ScreenText({.systemMessageId = message::TooFar}));
+      if (!IsInCall(r.player, *rival)) return;
       this->world.After(ThinkingSeconds, r.player,
                         [this, id = rival->Id(), party](Actor& player) { Prepare(player, id, party); });
     });
     world.On(RelationRequest::DuelAnswer, [this](Request r) {
       r.fields.Skip(2 * sizeof(std::int32_t));
       const auto challenger = challengers.extract(r.player.Id());
-      if (challenger && r.fields.D() == 1) Prepare(r.player, challenger.mapped(), /*party=*/false);
+      const Actor* rival = challenger && r.fields.D() == 1 ? this->world.Find(challenger.mapped()) : nullptr;
+      if (rival && IsInCall(r.player, *rival)) Prepare(r.player, rival->Id(), /*party=*/false);
     });
     world.On(RelationRequest::DuelSurrender, [this](Request r) { End(r.player, message::DuelLost); });
     world.OnCommand("invite-duel", [this, &world](const Command& c) {
@@ -61,6 +61,13 @@ class Duels final : public Feature {
   Actor* Rival(std::string_view name) const {
     Actor* actor = world.FindPlayer(name);
     return actor && !actor->tell && FindCompanion(world, name) ? actor : nullptr;
+  }
+
+  // Tells the player if the rival is too far away.
+  static bool IsInCall(const Actor& player, const Actor& rival) {
+    if (HorizontalDistance(rival.body.position, player.body.position) <= CallingDistance) return true;
+    player.Tell(packets::ScreenText({.systemMessageId = message::TooFar}));
+    return false;
   }
 
   void Prepare(Actor& player, std::int32_t rivalId, bool party) {

@@ -46,11 +46,18 @@ void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count) {
   world.TellAll(packets::ItemOnGround(dropped));
 }
 
+// Returns false, for example, for a swimmer and something on the quay.
+bool Loot::CanReach(const Actor& player, const GroundItem& thing) {
+  return HorizontalDistance(EndOfWalk(player.body.position, thing.position), thing.position) <= PickUpReach;
+}
+
 bool Loot::PickUp(Actor& player, std::int32_t objectId) {
   const auto found = lying.find(objectId);
   if (found == lying.end() || player.body.dead) return false;
   const bool near = HorizontalDistance(player.body.position, found->second.item.position) <= PickUpReach;
-  if (!near && !StandUp(world, player)) {
+  const bool reached = near || CanReach(player, found->second.item);
+  if (!reached) player.Tell(sample::message::TooFar);
+  if (!reached || (!near && !StandUp(world, player))) {
     player.Tell(packets::ActionFailed());
     return true;
   }
@@ -65,7 +72,8 @@ bool Loot::PickUpNearest(Actor& player, double reach) {
   };
   const auto nearest = std::ranges::min_element(lying, {}, distance);
   if (nearest == lying.end() || distance(*nearest) > reach) return false;
-  return nearest->second.claimedBy == player.Id() || PickUp(player, nearest->first);
+  return nearest->second.claimedBy == player.Id() ||
+         (CanReach(player, nearest->second.item) && PickUp(player, nearest->first));
 }
 
 void Loot::Tick() {

@@ -26,6 +26,7 @@ class Loot final : public Feature {
   void Died(Actor& victim, Actor* killer) override;
 
  private:
+  static bool CanReach(const Actor& player, const GroundItem& thing);
   void Take(Actor& taker, const GroundItem& thing);
 
   struct Lying {
