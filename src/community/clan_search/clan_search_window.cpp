@@ -33,7 +33,8 @@ void ClanSearchWindow::FollowCharacter() {
   if (std::exchange(writer, player) == player) return;
   filter = {};
   draft = {};
-  for (std::string* typed : {&query, &applyMessage, &draftQuery}) typed->clear();
+  for (std::string* typed : {&query, &draftQuery}) typed->clear();
+  applyMessages.clear();
   draftMinimum = "1";
   draftMaximum = "99";
   style = 0;
@@ -159,7 +160,7 @@ void ClanSearchWindow::StatusArrived() {
                  "мин.",
                  LockMinutes));
       askApplied = true;  // the wait continues until the application is known
-      applyMessage.clear();
+      applyMessages.erase(appliedTo);
       notice = L::T("Заявка отправлена. Лидер клана увидит её в списке заявок.");
       break;
     case Action::JoinWaiting:
@@ -208,7 +209,10 @@ Task<> ClanSearchWindow::SelectClan(std::int32_t clanId) {
 
 Task<> ClanSearchWindow::ApplyTo(std::int32_t clanId) {
   if (ClanId() != 0) return Task<>::Done();
-  return Track(Action::Apply, [this, clanId] { return senders::ApplyToClan(Session(), style, clanId, applyMessage); });
+  return Track(Action::Apply, [this, clanId] {
+    appliedTo = clanId;
+    return senders::ApplyToClan(Session(), style, clanId, applyMessages[clanId]);
+  });
 }
 
 Task<> ClanSearchWindow::JoinOpen(std::int32_t clanId, std::int32_t recruitType) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "community/boards/edited_record.h"
 #include "community/boards/tracked_board.h"
 #include "state/clan_search/clan_recruit_requests.h"
@@ -97,9 +99,9 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   ClanBoardFilter filter;
   std::string query;
   bool filtersFolded = false;  // a phone has no room for them beside the results
-  std::int32_t selectedClan = 0;
-  std::string applyMessage;
-  std::int32_t style = 0;  // the style that the character looks for
+  std::int32_t selectedClan = 0, appliedTo = 0;
+  std::map<std::int32_t, std::string> applyMessages;  // by clan; not sent yet
+  std::int32_t style = 0;                             // the style that the character looks for
 
   std::int32_t selectedApplicant = 0, answered = 0;
   bool accepted = false;

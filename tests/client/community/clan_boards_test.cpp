@@ -224,6 +224,8 @@ TEST_F(ClanBoards, WhatWasTypedGoesWithItsCharacter) {
   open();
   rig.Type("#clan-search-query", "рудо");
   rig.Type("#clan-apply-message", "Возьмите");
+  rig.Tap("#clan-board-502");
+  EXPECT_EQ(typed("#clan-apply-message"), "") << "it was written to another clan";
   rig.windows.Reset();  // as after a reconnect
   rig.Settle();
   open();
