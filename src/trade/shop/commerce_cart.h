@@ -21,9 +21,12 @@ class CommerceCart {
 
   explicit CommerceCart(const CommerceStore& store) : store(store) {}
 
-  // To be called once a frame. Returns true when the store has new lists, which empties the cart.
+  // To be called once a frame. Returns true when the tab or the store's lists are new. New lists empty the cart.
   bool Follow();
+  // Empties the cart.
   void Open(ShopTab next);
+  // Keeps what was chosen on the previous tab until the player returns to it.
+  void TurnTo(ShopTab next);
   ShopTab Tab() const { return tab; }
   // True when the merchant sells nothing.
   bool SellsOnly() const { return store.ListId() == CommerceRequests::DirectSellListId; }
@@ -34,15 +37,15 @@ class CommerceCart {
   const PricedItem* Find(std::int32_t key) const;
   std::vector<const PricedItem*> ChosenRows() const;  // in the order of the list
   std::int64_t Chosen(std::int32_t key) const;
-  bool IsEmpty() const { return amounts.empty(); }
-  int Size() const { return int(amounts.size()); }
+  bool IsEmpty() const { return chosen.amounts.empty(); }
+  int Size() const { return int(chosen.amounts.size()); }
 
   // Throws ArgumentError, with a message for the player, for an amount that the row does not allow.
   void Select(std::int32_t key, std::int64_t count);
   // Stores an invalid text of the field. No items can be moved until it is corrected.
-  void Mistype(std::int32_t key, std::string typed) { mistyped[key] = std::move(typed); }
-  bool IsMistyped(std::int32_t key) const { return mistyped.contains(key); }
-  bool HasMistyped() const { return !mistyped.empty(); }
+  void Mistype(std::int32_t key, std::string typed) { chosen.mistyped[key] = std::move(typed); }
+  bool IsMistyped(std::int32_t key) const { return chosen.mistyped.contains(key); }
+  bool HasMistyped() const { return !chosen.mistyped.empty(); }
   std::string Typed(std::int32_t key) const;
   // Adds the item or, when it is already in the cart, removes it; an item bought by units is added once more.
   void ToggleGoods(const PricedItem& row);
@@ -70,13 +73,18 @@ class CommerceCart {
   std::vector<TransactionQuantity> Request() const;
 
  private:
+  struct Choice {
+    OrderedMap<std::int32_t, std::int64_t> amounts;
+    std::map<std::int32_t, std::string> mistyped;
+  };
+
   const CommerceStore& store;
   ShopTab tab = ShopTab::Buy, tabSeen = tab;
   std::int64_t contentSeen = -1;
   Snapshot<PricedItems> rows = std::make_shared<const PricedItems>();
   std::unordered_map<std::int32_t, std::size_t> places;
-  OrderedMap<std::int32_t, std::int64_t> amounts;
-  std::map<std::int32_t, std::string> mistyped;
+  Choice chosen;
+  std::map<ShopTab, Choice> left;  // what is chosen on the other tabs
 };
 
 }  // namespace orvessa

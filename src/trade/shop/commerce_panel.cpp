@@ -338,7 +338,7 @@ void CommercePanel::ClearCart() {
 void CommercePanel::SetShopTab(ShopTab tab) {
   if (tab == cart.Tab()) return;
   notice.clear();
-  cart.Open(tab);
+  cart.TurnTo(tab);
   cart.Follow();
   shop.TabChanged();
 }

@@ -118,6 +118,21 @@ TEST_F(Trade, EachTabKeepsThePlaceOfItsGoods) {
   EXPECT_EQ(list()->Scroll().y, 600);
 }
 
+TEST_F(Trade, WhatIsChosenOnOneTabStaysWhileAnotherIsShown) {
+  rig.Visit("shop");
+  rig.Tap("#commerce-add-1539");
+  rig.Type("#commerce-amount-1539", "20");
+  rig.Tap("#commerce-tab-sell");
+  EXPECT_TRUE(panel.cart.IsEmpty());
+  rig.Tap(Button("add", 9001));
+  rig.Tap("#commerce-tab-buy");
+  EXPECT_EQ(panel.cart.Chosen(1539), 20);
+  rig.Tap("#commerce-go");
+  EXPECT_TRUE(rig.Sees("Покупка совершена"));
+  rig.Tap("#commerce-tab-sell");  // the server has sent other lists
+  EXPECT_TRUE(panel.cart.IsEmpty());
+}
+
 TEST_F(Trade, WhatWasSoldKeepsItsPlaceUntilTheTabIsOpenedAnew) {
   PricedItems things;
   for (int id = 1; id < 5; ++id)
