@@ -224,7 +224,8 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   writesInChat =
       c.document.root->HasClass("keyboard") && (focused ? focused->Name() == "hud-chat-input" : writesInChat);
   const bool writes = tight && writesInChat;
-  const bool collapsed = tight && !writes;
+  // The line also stays while the player types on a keyboard of his own.
+  const bool collapsed = tight && !writes && !(focused && focused->Name() == "hud-chat-input");
   layer->ToggleClass("hud-chat-writing", writes);
   layer->ToggleClass("hud-chat-collapsed", collapsed);
 

@@ -227,6 +227,17 @@ TEST(HudLayer, LeavesTheKeysToTheWorld) {
   }
 }
 
+TEST(HudLayer, TheChatsLineStaysWhileThePlayerTypesAlthoughOthersNeedItsRoom) {
+  HudRig rig{{.graphics = Graphics::Offscreen, .width = 800, .height = 360}};
+  rig.Command("party 1");
+  rig.See("#hud-chat-input");
+  rig.player.Tap("#hud-chat-input");
+  rig.Command("effect 7011 60");
+  rig.See("#player-effect-7011");
+  rig.Settle();
+  EXPECT_TRUE(rig.player.Get("#hud-chat-input")->HasFocus());
+}
+
 TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   ScriptedKeyboard* phones = nullptr;
   HudRig rig{{.graphics = Graphics::Offscreen, .width = 800, .height = 360, .prepare = [&](Device& device) {
