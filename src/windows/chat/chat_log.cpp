@@ -135,7 +135,8 @@ float ChatLog::Newest() const {
 }
 
 void ChatLog::Save() {
-  if (held || !IsVisible()) return;
+  // A limit that is new since Restore means that lines have moved, not the player: Restore is about to be called.
+  if (held || !IsVisible() || Limit().y != restoredLimit) return;
   const float top = Scroll().y;
   const auto first = std::ranges::find_if(
       rows, [top](const Row& row) { return row.element->LayoutRect().y + row.element->LayoutRect().height > top; });
@@ -179,6 +180,7 @@ void ChatLog::Restore() {
   // Does not scroll a view that is in place already: a finger may be dragging it.
   if (std::abs(target - Scroll().y) >= 1) ScrollTo({0, target});
   held = false;
+  restoredLimit = Limit().y;
 }
 
 }  // namespace orvessa

@@ -60,7 +60,7 @@ class ChatLog final : public ScrollView {
   bool held = true;  // true while the offset is not changed by the player
   Vec2 pressedAt{0, 0};
   double movedAt = -INFINITY;  // when new lines have moved the others
-  float leftOut = 0;
+  float leftOut = 0, restoredLimit = -1;
 };
 
 }  // namespace orvessa

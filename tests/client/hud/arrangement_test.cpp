@@ -238,6 +238,29 @@ TEST(HudLayer, TheChatsLineStaysWhileThePlayerTypesAlthoughOthersNeedItsRoom) {
   EXPECT_TRUE(rig.player.Get("#hud-chat-input")->HasFocus());
 }
 
+TEST(HudLayer, AChatOfAnotherHeightStillFollowsNewLines) {
+  HudRig rig{{.graphics = Graphics::Offscreen, .width = 800, .height = 360}};
+  rig.Command("party 1");
+  rig.Play(R"(tap #hud-global-menu
+              tap #hud-menu
+              tap #menu-hud-editor
+              press #hud-edit-frame-chat
+              release)");
+  constexpr const char* Lines[] = {"Брам говорит, что его кузница не остынет до самой зимы, и это правда",
+                                   "Волки за западными воротами бродят каждую ночь, берегись их, друг", "Короткая",
+                                   "Паром отходит через десять секунд, кто со мной на остров за травами", "Последняя"};
+  rig.Play("tap #hud-edit-height-more");
+  for (int step = 0; step < 8; ++step) {
+    for (int i = 0; const char* line : Lines) {
+      rig.ClientRig::Receive(packets::Chat({.channel = 0, .name = "Торвин", .text = line}));
+      if (step >> i++ & 1) rig.player.Frame();  // others come in the same frame
+    }
+    rig.Settle();
+    const std::vector<Ref<Element>> lines = rig.player.Get(".chat-scroll")->FindAll(".chat-line");
+    EXPECT_TRUE(lines.back()->PanelRect().Overlaps(rig.Where(".chat-scroll"))) << step;
+  }
+}
+
 TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   ScriptedKeyboard* phones = nullptr;
   HudRig rig{{.graphics = Graphics::Offscreen, .width = 800, .height = 360, .prepare = [&](Device& device) {
