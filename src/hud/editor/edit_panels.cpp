@@ -107,6 +107,7 @@ void BuildEditBar(HudEdit& edit, Parent layer) {
   ToolkitUI& toolkit = edit.c.Toolkit();
   const Ref<Element> bar = AddPanel(layer, "hud-edit-bar", "hud-edit-bar");
   MakeDraggable(edit, bar);
+  ToolkitUI::Ignored(ToolkitUI::Box(bar, "hud-edit-grip"));
   if (const HudLayout::Movable* block = edit.c.hud.Layout().FindMovable(edit.selected))
     BuildSelected(edit, bar, *block);
   else
