@@ -126,7 +126,8 @@ void UiPass::FollowSettings() {
   // unchanged.
   const float neutral = facts.isPhone ? 1 : InterfaceSettings::interfaceScale.defaultValue;
   const float largest = float(std::min(facts.width, facts.height)) / FewestUnits / ui.uiScale;
-  ui.scaleFactor = std::min(InterfaceSettings::interfaceScale() / neutral, largest);
+  // The scale does not change during a press: the slider that sets it would move away from under the finger.
+  if (!IsPressed()) ui.scaleFactor = std::min(InterfaceSettings::interfaceScale() / neutral, largest);
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 

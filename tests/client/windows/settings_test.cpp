@@ -94,6 +94,20 @@ TEST(Settings, NoRowLeavesThePreferencesAsTheyWere) {
   EXPECT_GT(rows, 80);
 }
 
+TEST(Settings, TheInterfaceIsScaledWhenItsSliderIsReleased) {
+  SettingsRig rig("interface");
+  const Ref<Slider> slider = rig.player.Get<Slider>("#settings-interface-scale");
+  const float before = rig.player.GetPanel()->Scale(), chosenBefore = slider->Value();
+  rig.player.Press(slider->Handle());
+  rig.player.Move(slider);
+  rig.player.Frame();
+  EXPECT_GT(slider->Value(), chosenBefore);
+  EXPECT_EQ(rig.player.GetPanel()->Scale(), before);
+  rig.player.Release();
+  rig.player.Frame();
+  EXPECT_GT(rig.player.GetPanel()->Scale(), before);
+}
+
 TEST(Settings, WhatWasChosenIsThereAfterARestart) {
   const support::TempFolder data;
   {
