@@ -73,6 +73,7 @@ struct SettingsContext {
   VoiceSettingsHooks voice{};
   ContentSettingsHooks content{};
   std::function<void()> openCombatRing{}, openHudEditor{};
+  std::function<float()> highestInterfaceScale{};  // that the display has room for
   IPerformanceReporting* PerformanceReport = nullptr;
 
   bool clickMarkerExpanded = false;
