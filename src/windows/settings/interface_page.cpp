@@ -30,7 +30,7 @@ void BuildLanguageSettings(ToolkitUI::Parent page) {
   SettingsNote(page, L::T("Язык меняется сразу, без перезапуска игры."));
 }
 
-// The slider ends where a larger scale would change nothing. A higher value that is stored stays until it is moved.
+// The slider ends where a larger scale would change nothing. A higher stored value stays until the player moves it.
 void AddScaleRow(SettingsContext& context, ToolkitUI::Parent page) {
   StoredNumber scale = Interface::interfaceScale;
   scale.highest = std::clamp(context.highestInterfaceScale(), scale.lowest, scale.highest);
