@@ -21,6 +21,8 @@ namespace {
 // further apart.
 constexpr float SamePlace = 28;
 constexpr double DoubleTapSeconds = 0.33;
+// What goes sooner after a press may have gone because of it.
+constexpr double AnswerSeconds = 1;
 
 // Returns what identifies an element after a rebuild. An unnamed button is identified by its text, and any other
 // unnamed element by what it lies in.
@@ -53,7 +55,7 @@ class PressGuard final : public PanelService {
     // click of the right button would prolong the time in which taps are ignored.
     if (press.pointer == pointer) pointer = NoPointer;
     if (press.button != 0 || !press.target) return;
-    isIgnored = IsStale(*press.target->GetPanel(), press.position);
+    isIgnored = IsStale(*press.target->GetPanel(), press.position) || WasMeantForGone(press.position);
     if (isIgnored) {
       RestartReading(press.position);
       press.target = DraggableAt(press.target);
@@ -114,7 +116,7 @@ class PressGuard final : public PanelService {
     for (Watched& each : watched) {
       if (each.element && each.identity.empty()) Recognise(each);
     }
-    std::erase_if(watched, [](const Watched& each) { return !each.element; });
+    FollowGone();
     for (Watched& each : watched) each.since = Rests(each) ? std::min(each.since, frame.now) : NotYet;
   }
 
@@ -129,6 +131,11 @@ class PressGuard final : public PanelService {
     std::string identity{};  // empty in its first frame, because names and subjects are set after construction
     Rect place{};
     double since = NotYet;  // time at which the first picture with the element at this place was complete
+  };
+
+  struct Gone {
+    Rect place;
+    double at;
   };
 
   // Returns the earliest time at which a press that is reported in this frame can have begun.
@@ -176,6 +183,26 @@ class PressGuard final : public PanelService {
     element.identity = std::move(identity);
   }
 
+  // Removes elements that have been destroyed, and remembers the places of those that went without a press and were not
+  // rebuilt.
+  void FollowGone() {
+    std::erase_if(gone, [this](const Gone& each) { return Earliest() > each.at + ReactionSeconds; });
+    const bool byItself = frame.now - std::max(lastedUntil, touchedUntil) > AnswerSeconds;
+    const auto isRebuilt = [this](const Watched& old) {
+      return std::ranges::any_of(watched,
+                                 [&](const Watched& each) { return each.element && each.identity == old.identity; });
+    };
+    for (const Watched& each : watched) {
+      if (byItself && !each.element && !each.place.IsEmpty() && !isRebuilt(each))
+        gone.push_back({each.place, frame.now});
+    }
+    std::erase_if(watched, [](const Watched& each) { return !each.element; });
+  }
+  bool WasMeantForGone(Vec2 at) const {
+    return std::ranges::any_of(
+        gone, [&](const Gone& each) { return each.place.Contains(at) && Earliest() <= each.at + ReactionSeconds; });
+  }
+
   // Returns whether the element is in sight and none of its edges has moved outwards. An element that has only become
   // smaller counts as resting: a press inside it would have hit the larger one as well. Updates `place`.
   static bool Rests(Watched& each) {
@@ -204,6 +231,7 @@ class PressGuard final : public PanelService {
   const Frame& frame;
   double heldBack = 0;  // for how many seconds Input has been holding back a press
   std::vector<Watched> watched;
+  std::vector<Gone> gone;
 
   bool isIgnored = false;  // refers to the newest press
   // The newest press that was not ignored as a repeated one.

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Keeps a press from hitting something that came up under the finger. Two rules hold on a guarded panel:
+// Keeps a press from hitting something that came up under the finger. Three rules hold on a guarded panel:
 //
 // 1. Repeated presses. A press within RepeatSeconds after another one at the same place is meant for the same element.
 //    If something else lies there by now, the press is ignored. An ignored press does not prolong this time. After a
@@ -15,11 +15,15 @@ namespace orvessa {
 // 2. Reading. An element with a weight ignores a press that began before the element had been in sight, at its place,
 //    for ReadingSeconds. Each ignored press restarts this time.
 //    Example: an invitation opens while the player taps a monster. It stays unanswered until he pauses.
+// 3. Reaction. After an element with a weight has gone without a press, a press at its place is ignored for
+//    ReactionSeconds: it was meant for the element.
+//    Example: an invitation lapses while the finger is on its way to a button. The character does not walk to what lay
+//    behind it.
 //
 // An ignored press sets no focus and presses no button, but can still scroll a list. Keys always count. Two elements
 // are the same if their names and subjects are (engine/ui/subject.h), so both rules also work while a window is
 // rebuilt.
-constexpr double RepeatSeconds = 0.7, ReadingSeconds = 0.4;
+constexpr double RepeatSeconds = 0.7, ReadingSeconds = 0.4, ReactionSeconds = 0.25;
 
 // What a press of an element can cause.
 enum class Weight {

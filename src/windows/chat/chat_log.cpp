@@ -16,8 +16,6 @@ namespace orvessa {
 namespace {
 
 constexpr float ChatTapSlop = 10, FollowSlack = 3;
-// After the lines have moved, a press that begins sooner was aimed at their old places.
-constexpr double ReactionSeconds = 0.25;
 constexpr float SpaceEm = 0.28f, IconEm = 1.15f, SmallestFont = 8;
 
 void AddWords(const Ref<Element>& row, std::string_view stretch) {
@@ -108,6 +106,7 @@ Ref<Element> ChatLog::AddLine(const Snapshot<ChatMessage>& line, const std::stri
   element->Set(style::TextColor, slot.messages.ChatColor(*line));
   if (options.chooseName && line->playerSpeaker && !line->name.empty()) {
     element->On<Click>([this, name = std::string(WithoutArrow(line->name))](Click& event) {
+      // Sooner after the lines have moved, the press was aimed at their old places.
       const bool aimed = Engine::Current().frame.now - GreatestPressAge() >= movedAt + ReactionSeconds;
       if (aimed && glm::distance(event.position, pressedAt) <= ChatTapSlop) options.chooseName(name);
     });

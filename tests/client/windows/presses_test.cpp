@@ -454,6 +454,26 @@ TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
   }
 }
 
+TEST_F(Presses, AFingerOnItsWayToAQuestionThatLapsesGoesNowhere) {
+  for (const bool rebuilt : {false, true}) {
+    rig.Command("invite-party Эйра");
+    LookAtScreen(rig.player);
+    const Vec2 place = rig.player.Get("#party-invitation-reject")->PanelRect().Center();
+    if (rebuilt) {
+      rig.features.ui.toolkitDirty = true;
+      rig.player.Frame();
+    } else {
+      rig.clock.Advance(16);
+      while (rig.Sees("#party-invitation")) rig.player.Frame();
+    }
+    for (const bool late : {false, true}) {
+      if (late) rig.player.Wait(1);
+      rig.player.Tap(place);
+      EXPECT_EQ(PressIsIgnored(), !rebuilt && !late);
+    }
+  }
+}
+
 TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
   const struct {
     const char *first, *second, *button, *request;
