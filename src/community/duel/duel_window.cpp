@@ -14,6 +14,7 @@ namespace orvessa {
 namespace {
 
 constexpr double FightSeconds = 114, PartyFightSeconds = 84;
+constexpr double ShortestQuestion = 3;  // seconds; a challenge with less time left is not shown any more
 constexpr std::int32_t PreparationMessages[] = {1929, 1930, 1933, 1934};
 
 }  // namespace
@@ -53,7 +54,7 @@ void DuelWindow::ServerMessage(const SystemMessage& message) {
 // ---- The challenge
 
 void DuelWindow::Observe() {
-  if (const double waited = challengedAt ? Now() - *challengedAt : 0; waited >= InvitationDuration) {
+  if (const double waited = challengedAt ? Now() - *challengedAt : 0; waited > InvitationDuration - ShortestQuestion) {
     // Drop the challenge without a refusal: the player has never seen it.
     store.DismissRequest(store.RequestGeneration());
     challengedAt.reset();
