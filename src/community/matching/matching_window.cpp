@@ -393,8 +393,10 @@ void PartyMatchingWindow::Select(View next) {
 
 void PartyMatchingWindow::BeginSettings(bool create) {
   if (operation.Pending() || (create ? store.Room().has_value() : !store.CanOwnRoom())) return;
-  form = {};
-  if (!create) {
+  // What was typed before a look at another tab is still there.
+  if (create) {
+    if (form.roomId != 0) form = {};
+  } else if (form.roomId == 0 || !SettingsCurrent()) {
     const MatchingRoom& room = *store.Room();
     form = {.title = room.title,
             .capacity = Concat(room.capacity),
@@ -442,8 +444,10 @@ Task<> PartyMatchingWindow::SubmitSettings() {
 // Returns to the room as soon as the server has the requested settings.
 void PartyMatchingWindow::ShowSavedRoom() {
   if (form.submitted && !operation.Pending() && store.MembershipConfirmed() && form.reviewed &&
-      store.RoomRevision() > form.roomRevision && form.reviewed->Match(*store.Room()))
+      store.RoomRevision() > form.roomRevision && form.reviewed->Match(*store.Room())) {
     Select(View::Room);
+    form = {};
+  }
 }
 
 }  // namespace orvessa

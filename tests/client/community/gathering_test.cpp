@@ -15,6 +15,9 @@ TEST(PartyMatching, ARoomIsMadeFilledAndClosed) {
   rig.Tap("#matching-review-settings");
   EXPECT_TRUE(rig.Sees("Проверь название, 2–9 мест"));
   rig.Type("#matching-settings-title", "К маяку");
+  rig.Tap("#matching-view-2");
+  rig.Tap("#matching-view-0");
+  rig.Tap("#matching-create-room");
   rig.Tap("#matching-review-settings");
   EXPECT_THAT(rig.Sent("80"), IsEmpty());
   rig.Tap("#matching-save-settings");
@@ -29,6 +32,9 @@ TEST(PartyMatching, ARoomIsMadeFilledAndClosed) {
   EXPECT_THAT(rig.Sent("d00a"), IsEmpty());
   rig.Tap("#matching-confirm-action");
   EXPECT_TRUE(rig.Sees("Сервер закрыл текущую комнату"));
+  rig.Tap("#matching-view-0");
+  rig.Tap("#matching-create-room");
+  EXPECT_EQ(rig.player.Get<TextField>("#matching-settings-title")->Value(), "");
 }
 
 TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
