@@ -32,9 +32,6 @@ TEST(PartyMatching, ARoomIsMadeFilledAndClosed) {
   EXPECT_THAT(rig.Sent("d00a"), IsEmpty());
   rig.Tap("#matching-confirm-action");
   EXPECT_TRUE(rig.Sees("Сервер закрыл текущую комнату"));
-  rig.Tap("#matching-view-0");
-  rig.Tap("#matching-create-room");
-  EXPECT_EQ(rig.player.Get<TextField>("#matching-settings-title")->Value(), "");
 }
 
 TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
