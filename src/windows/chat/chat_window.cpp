@@ -44,6 +44,12 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name, bool withLin
   TakeDraft();
 }
 
+void ChatWindow::ShowOnly(std::int32_t type) {
+  filter = type;
+  const bool isChannel = std::ranges::count(Channels, type, &ChatTab::type) > 0;
+  if (isChannel && IsBlank(text)) WriteTo(type, recipient, /*withLine=*/false);
+}
+
 void ChatWindow::TakeDraft() {
   const OutgoingChat address{channel, recipient, ""};
   const auto draft = std::ranges::find_if(drafts, [&](const auto& line) { return HaveOneAddress(line, address); });
@@ -78,7 +84,7 @@ WindowFrame ChatWindow::Frame() const {
 }
 
 void ChatWindow::Build(const ToolkitWindow& window) {
-  BuildTabs(window.header, Filters, filter, "chat-filter", [this](std::int32_t type) { filter = type; });
+  BuildTabs(window.header, Filters, filter, "chat-filter", [this](std::int32_t type) { ShowOnly(type); });
   window.header->Find<TabBar>()->MoveTo(1);
   const auto whisper = [this](std::string name) {
     WriteTo(ChatChannel::Whisper, std::move(name), /*withLine=*/false);

@@ -26,6 +26,9 @@ class ChatWindow final : public GameWindow {
   // Turns to a channel or, for a whisper, to a player. Unless the line goes along, it waits until the player turns to
   // those again for whom he has begun it.
   void WriteTo(std::int32_t newChannel, std::string name, bool withLine);
+  // Shows only the lines of one type. Whoever reads a channel also answers there, unless he has begun a line for
+  // others.
+  void ShowOnly(std::int32_t type);
   void TakeDraft();
 
   // Builds tabs for the available types.

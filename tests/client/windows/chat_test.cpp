@@ -195,6 +195,23 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   EXPECT_EQ(field(), "");
 }
 
+TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
+  WindowRig rig;
+  rig.Command("clan");
+  rig.Open(GameWindowKind::Chat);
+  rig.Type("#chat-message", "Всем");
+  rig.Tap("#chat-filter-4");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Всем' 00000000 00"))) << "the line was begun for everybody";
+  rig.Tap("#chat-filter-0");
+  rig.Tap("#chat-filter-4");
+  rig.Type("#chat-message", "Своим");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Своим' 04000000 00")));
+  rig.Tap("#chat-filter-2");
+  EXPECT_TRUE(rig.Sees("#chat-recipient"));
+}
+
 TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
