@@ -27,6 +27,15 @@ class TypingWatch final : public PanelService {
   void Stop() { stopped = true; }
   bool IsTyping() const { return interrupted || Focused(); }
 
+  void AfterInput() override {
+    if (interrupted) return;
+    const Ref<TextField> now = Focused();
+    if (std::exchange(field, now) != now) name = now && !now->Options().password ? now->Name() : "";
+    if (!now) return;
+    panel = now->GetPanel();
+    anchor = now->Anchor();
+    caret = now->Caret();
+  }
   void AfterUpdate() override {
     if (question) {
       if (deputy) typed = deputy->Value();
@@ -35,12 +44,6 @@ class TypingWatch final : public PanelService {
     if (std::exchange(interrupted, false)) GoOn();
     answered = stopped = false;
     typed.clear();
-    const Ref<TextField> now = Focused();
-    if (std::exchange(field, now) != now) name = now && !now->Options().password ? now->Name() : "";
-    if (!now) return;
-    panel = now->GetPanel();
-    anchor = now->Anchor();
-    caret = now->Caret();
   }
 
  private:
@@ -72,7 +75,7 @@ class TypingWatch final : public PanelService {
   std::string typed;
   bool answered = false;  // the player has pressed something in the question
   bool stopped = false;
-  // The text field that had the focus in the last frame without a question. A rebuilt window has another one of the
+  // The text field that had the focus after the last input without a question. A rebuilt window has another one of the
   // same name.
   Ref<TextField> field;
   Ref<Panel> panel;
