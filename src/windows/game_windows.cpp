@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/input/input.h"
 #include "engine/ui/panels.h"
 #include "measure/crash_reports.h"
 #include "measure/run_step.h"
@@ -214,12 +215,31 @@ void GameWindows::Reset() {
 }
 
 bool GameWindows::IsIdle() const {
-  if (IsTyping()) return false;
+  if (IsTyping() || IsSteering()) return false;
   const Entry* shown = ViewOf(window);
   if (!shown) return true;
   const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };
   return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() &&
          !(shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText));
+}
+
+bool GameWindows::Fights() const {
+  const WorldEntity* player = client.stores.world.Player();
+  return player && player->combatVisuals && player->combatVisuals->attackStance;
+}
+
+void GameWindows::ObserveSteering() {
+  const Input& input = Engine::Current().input;
+  const WorldEntity* player = client.stores.world.Player();
+  const bool presses = !input.Touches().empty() || input.Held(Key::Any);
+  if (input.Stick() != Vec2(0) || (presses && player && (player->moving || Fights()))) steeredAt = client.clock.Now();
+}
+
+// Between two presses there are pauses, longer ones in a fight. An automatic hunt fights without any presses, so it
+// keeps no question waiting.
+bool GameWindows::IsSteering() const {
+  constexpr double Pause = 1, PauseInFight = 10;
+  return !IsOpen() && client.clock.Now() - steeredAt < (Fights() ? PauseInFight : Pause);
 }
 
 // ---- The one request
@@ -299,6 +319,7 @@ void GameWindows::Reject() {
 // ---- The frame
 
 void GameWindows::Observe() {
+  ObserveSteering();
   Walk(window_order::Observe, [this](Entry* entry, Host) {
     if (!entry) {
       ObserveRequestTimeout();

@@ -108,6 +108,9 @@ class GameWindows final : public MainTasks {
   bool ApplyOwn(window_order::Host step, ByteSpan packet);
   void Reject();
   void ObserveRequestTimeout();
+  void ObserveSteering();
+  bool IsSteering() const;
+  bool Fights() const;
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
@@ -121,7 +124,8 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
-  Ref<Element> shell;  // of the window that was built last
+  double steeredAt = -INFINITY;  // when the player last moved his character or fought with his own hands
+  Ref<Element> shell;            // of the window that was built last
 };
 
 }  // namespace orvessa

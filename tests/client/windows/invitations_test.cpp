@@ -53,7 +53,6 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   }
 
   // Two that have waited for the same moment follow each other.
-  rig.Tap("#window-close");
   rig.player.Tap("#hud-chat-input");
   rig.Command("invite-friend Бруно");
   rig.Command("invite-room");
@@ -61,6 +60,41 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   rig.Settle();
   rig.Tap("#friends-invite-reject");
   rig.Tap("#matching-invitation-reject");
+}
+
+TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
+  WindowRig rig;
+  const auto key = [&](InputEvent::Kind kind, Key which) {
+    rig.player.GetEngine().input.Inject({.kind = kind, .key = which});
+    rig.Settle();
+  };
+  const auto asks = [&] { return rig.windows.Window() == GameWindowKind::Friends; };
+  const auto refuse = [&] {
+    rig.Tap("#friends-invite-reject");
+    rig.Tap("#window-close");
+  };
+  key(InputEvent::Kind::KeyDown, Key::D);
+  rig.Command("invite-friend Бруно");
+  rig.Advance(5);
+  EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу") && !asks());
+  key(InputEvent::Kind::KeyUp, Key::D);
+  EXPECT_FALSE(asks()) << "he may only take another key";
+  rig.Advance(1);
+  EXPECT_TRUE(asks());
+  refuse();
+
+  rig.Receive(Concat("25 ", Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes())));
+  rig.Advance(10);
+  rig.Command("invite-friend Бруно");
+  EXPECT_TRUE(asks()) << "the hunt needs no hands";
+  refuse();
+  key(InputEvent::Kind::KeyDown, Key::F12);
+  key(InputEvent::Kind::KeyUp, Key::F12);
+  rig.Command("invite-friend Бруно");
+  rig.Advance(9);
+  EXPECT_FALSE(asks());
+  rig.Advance(1);
+  EXPECT_TRUE(asks());
 }
 
 TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
