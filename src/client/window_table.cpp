@@ -76,7 +76,7 @@ void AddWindows(ClientFeatures& features) {
   auto& dialogue = windows.Add<NpcDialogueWindow>(Kind::Dialogue, npcInfo);
   windows.Add<ServerFormWindow>(Kind::ServerForm);
 
-  auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
+  auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation, chat);
   auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation, chat);
   auto& party = windows.Add<PartyPanel>(Kind::Party, partyRecords, partyInvitation);
   windows.Add<PartyMatchingWindow>(Kind::PartyMatching, party, chat);
@@ -150,7 +150,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
 
   auto& commerce = windows.Add<CommercePanel>(Kind::Commerce);
-  windows.Add<TradeInvitation>(Step::TradeInvitation, commerce);
+  windows.Add<TradeInvitation>(Step::TradeInvitation, commerce, chat);
   windows.Add<MultiSellPanel>(Kind::MultiSell);
   windows.Add<PrimeShopWindow>(Kind::PrimeShop);
   windows.Add<PrivateStoresWindow>(Kind::PrivateStores);

@@ -44,6 +44,7 @@ class GameWindows final : public MainTasks {
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
   // These are described at WindowSlot.
   bool IsIdle() const;
+  bool IsSteering() const;
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
   void Close();
@@ -109,7 +110,6 @@ class GameWindows final : public MainTasks {
   void Reject();
   void ObserveRequestTimeout();
   void ObserveSteering();
-  bool IsSteering() const;
   bool Fights() const;
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);

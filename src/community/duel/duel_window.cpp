@@ -14,7 +14,6 @@ namespace orvessa {
 namespace {
 
 constexpr double FightSeconds = 114, PartyFightSeconds = 84;
-constexpr double ShortestQuestion = 3;  // seconds; a challenge with less time left is not shown any more
 constexpr std::int32_t PreparationMessages[] = {1929, 1930, 1933, 1934};
 
 }  // namespace

@@ -14,7 +14,7 @@ class DuelWindow final : public IncomingInvitation {
  public:
   // `friends` receives the relation packets that are not about duels.
   DuelWindow(WindowSlot& slot, FriendsWindow& friends, ChatLines& chat)
-      : IncomingInvitation(slot, GameWindowKind::Duel), friends(friends), chat(chat) {}
+      : IncomingInvitation(slot, GameWindowKind::Duel, chat), friends(friends) {}
 
   // Throws InvalidOperationError, with a message for the player, when it is not possible now.
   Task<> ChallengeDuel(std::string target, bool party);
@@ -37,7 +37,6 @@ class DuelWindow final : public IncomingInvitation {
   std::optional<double> SecondsLeft() const;
 
   FriendsWindow& friends;
-  ChatLines& chat;
   DuelStore store;
   std::optional<double> challengedAt;  // time of a challenge that waits; empty once the player sees it
   std::int64_t asked = 0;              // generation of the challenge that he sees

@@ -5,8 +5,8 @@
 
 namespace orvessa {
 
-TradeInvitation::TradeInvitation(WindowSlot& slot, CommercePanel& panel)
-    : IncomingInvitation(slot, GameWindowKind::Commerce), panel(panel) {
+TradeInvitation::TradeInvitation(WindowSlot& slot, CommercePanel& panel, ChatLines& chat)
+    : IncomingInvitation(slot, GameWindowKind::Commerce, chat), panel(panel) {
   panel.invited = [this](double age) { Begin(age); };
 }
 

@@ -1,6 +1,7 @@
 #include "windows/invitations/incoming_invitation.h"
 
 #include "runtime/log.h"
+#include "windows/chat/chat_lines.h"
 
 namespace orvessa {
 
@@ -8,7 +9,13 @@ void IncomingInvitation::Begin(double packetAge) {
   deadline = Now() + InvitationDuration - std::max(0.0, packetAge);
   actorId = Stores().world.PlayerId();
   ++number;
-  if (!opened || slot.Window() != kind) Appear();  // otherwise it replaces the previous invitation
+  if (slot.IsSteering()) {
+    place = kind;
+    const InvitationView view = View();
+    chat.TellAtTop(Concat(view.player, " · ", view.detail));
+  } else if (!opened || slot.Window() != kind) {  // otherwise it replaces the previous invitation
+    Appear();
+  }
 }
 
 void IncomingInvitation::Appear() {
@@ -25,7 +32,9 @@ void IncomingInvitation::Observe() {
   if (!deadline) return;
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
-    if (slot.Window() == GameWindowKind::Closed) Appear();  // the window behind the invitation was closed
+    // The player has finished what he was doing, or the window behind the invitation was closed.
+    const bool mayAppear = !slot.IsSteering() && *deadline - Now() >= ShortestQuestion;
+    if (slot.Window() == GameWindowKind::Closed && mayAppear) Appear();
     return;
   }
   deadline.reset();

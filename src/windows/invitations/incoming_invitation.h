@@ -4,13 +4,19 @@
 
 namespace orvessa {
 
+class ChatLines;
+
 // A question of another player with a time limit. It is shown instead of the open window, which returns afterwards, and
-// is refused automatically when the time is over, whether it is shown or not.
+// is refused automatically when the time is over, whether it is shown or not. While the player steers his character or
+// fights, he is only told of it: a window would hide the fight, and take his presses.
 class IncomingInvitation : public GameWindow {
  public:
   static constexpr double InvitationDuration = 15;
+  // A question that has waited does not appear with less time left to answer.
+  static constexpr double ShortestQuestion = 3;
 
-  IncomingInvitation(WindowSlot& slot, GameWindowKind kind) : GameWindow(slot), kind(kind) {}
+  IncomingInvitation(WindowSlot& slot, GameWindowKind kind, ChatLines& chat)
+      : GameWindow(slot), chat(chat), kind(kind) {}
 
   // Call when the store has processed the packet. Replaces the previous invitation without answering it.
   virtual void Begin(double packetAge);
@@ -26,6 +32,8 @@ class IncomingInvitation : public GameWindow {
   virtual InvitationView View() const = 0;
   // Updates the store, and sends the answer.
   virtual Task<bool> Answer(bool accepted) = 0;
+
+  ChatLines& chat;
 
   void Observe() override;
   void Reset() override {

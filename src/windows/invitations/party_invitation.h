@@ -7,7 +7,7 @@ namespace orvessa {
 
 class PartyInvitation final : public IncomingInvitation {
  public:
-  explicit PartyInvitation(WindowSlot& slot) : IncomingInvitation(slot, GameWindowKind::Party) {}
+  PartyInvitation(WindowSlot& slot, ChatLines& chat) : IncomingInvitation(slot, GameWindowKind::Party, chat) {}
 
   void Begin(double packetAge) override;
 

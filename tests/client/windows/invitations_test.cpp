@@ -97,6 +97,31 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   EXPECT_TRUE(asks());
 }
 
+TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
+  WindowRig rig({}, 2);
+  const auto steer = [&](InputEvent::Kind kind) {
+    rig.player.GetEngine().input.Inject({.kind = kind, .key = Key::D});
+    rig.Settle();
+  };
+  const char* const questions[][3] = {{"invite-party", "#party-invitation-reject", "Приглашает вас в группу"},
+                                      {"invite-trade Торвин", "#trade-invitation-reject", "Хочет обменяться с вами"},
+                                      {"invite-duel Торвин", "#duel-invitation-reject", "Вызывает вас на дуэль"}};
+  for (const auto& [asks, reject, news] : questions) {
+    for (const bool late : {false, true}) {
+      SCOPED_TRACE(Concat(asks, late ? ", late" : ""));
+      steer(InputEvent::Kind::KeyDown);
+      rig.Command(asks);
+      rig.Advance(late ? 12 : 3);
+      EXPECT_FALSE(rig.Sees(reject));
+      if (!late) EXPECT_TRUE(rig.Sees(news));
+      steer(InputEvent::Kind::KeyUp);
+      rig.Advance(1);
+      EXPECT_EQ(rig.Sees(reject), !late);
+      late ? rig.Advance(5) : rig.Tap(reject);
+    }
+  }
+}
+
 TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
   const char* const questions[][2] = {{"invite-party", "#party-invitation-reject"},
                                       {"invite-duel", "#duel-invitation-reject"},
