@@ -94,13 +94,13 @@ void ScreenMessages::KeepOffHeaders() {
 // Moves the messages below the cards of the target and of a duel, so that their buttons stay visible. On a phone there
 // is no room below an unfolded card.
 void ScreenMessages::KeepOffCards() {
-  constexpr float Gap = 4, LowestShare = 0.6f;
+  constexpr float Gap = 4, LowestShare = 0.6f, OneLine = 24;
   const Rect place = top->LayoutRect();
-  const float usual = place.y - belowCards;
+  const float usual = place.y - belowCards, height = std::max(place.height, OneLine);
   float free = usual;
   for (const std::string_view name : {"#hud-target", "#hud-duel"}) {
     const Rect card = SeenIn(c.document.safe, FindBlock(c.document.hud, name));
-    if (card.y <= free && card.MaxY() > free && card.x < place.MaxX() && card.MaxX() > place.x)
+    if (card.y < free + height && card.MaxY() > free && card.x < place.MaxX() && card.MaxX() > place.x)
       free = card.MaxY() + Gap;
   }
   const bool hasRoom = !layer->HasClass("over-window") && free < LaidOut(c.document.safe).height * LowestShare;

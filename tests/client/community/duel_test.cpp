@@ -92,6 +92,15 @@ TEST(Duel, TheCardStaysInItsPlaceWhenATargetIsChosenAndNoMessageCoversIt) {
   EXPECT_GE(rig.player.Get("#screen-messages-top")->PanelRect().y, card().MaxY());
 }
 
+TEST(Duel, OnAPhoneAMessageStandsBelowTheCard) {
+  WindowRig rig{{.width = 800, .height = 360}};
+  rig.Receive("fe 4e00 00000000");
+  rig.Advance(1);
+  rig.Receive(packets::ScreenText({.text = "Пора"}));
+  rig.Settle();
+  EXPECT_GE(rig.player.Get("#screen-messages-top")->PanelRect().y, rig.player.Get("#hud-duel")->PanelRect().MaxY());
+}
+
 TEST(Duel, TheSandboxSaysHowADuelEndsAndWhyItRefusesAnAttackOrAJourney) {
   WindowRig rig({}, 2);
   GameSession& session = *rig.client.session;
