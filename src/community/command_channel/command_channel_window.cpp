@@ -44,7 +44,9 @@ void CommandChannelWindow::Observe() {
   const std::int64_t invitation = store.InvitationGeneration();
   if (Now() >= store.InvitationDeadline()) return Answer(invitation, false).Detach();
   const auto news = [this] { return L::F("{0} приглашает вашу группу в командный канал", *store.Inviter()); };
-  if (asking.Opens(invitation, news)) slot.Show(GameWindowKind::CommandChannel);
+  if (!asking.Opens(invitation, news)) return;
+  opened |= slot.Window() != GameWindowKind::CommandChannel;
+  slot.Show(GameWindowKind::CommandChannel);
 }
 
 void CommandChannelWindow::Open() {
@@ -53,6 +55,7 @@ void CommandChannelWindow::Open() {
 }
 
 void CommandChannelWindow::Close() {
+  opened = false;
   destroying.armed.clear();
   inviting = false;
   Say("");
@@ -70,6 +73,7 @@ void CommandChannelWindow::Reset() {
 
 Task<> CommandChannelWindow::Answer(std::int64_t generation, bool accepted) {
   if (!store.TakeInvitation(generation) || !InWorld()) co_return;
+  if (!accepted && opened && slot.Window() == GameWindowKind::CommandChannel) slot.Close();
   if (co_await FailureOf(senders::AnswerCommandChannel, accepted))
     Say(L::T("Ответ не отправлен. Проверьте подключение."));
 }

@@ -100,6 +100,7 @@ TEST(CommandChannel, AnInvitationCountsFromWhenItWasSentAndIsDeclinedOnce) {
   rig.Advance(11);
   const std::string refusal = "d0070000000000";
   EXPECT_THAT(rig.Sent("d007"), ElementsAre(refusal));
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
 
   // An invitation that has lapsed before it arrives does not replace another window.
   rig.Open(GameWindowKind::Mail);
