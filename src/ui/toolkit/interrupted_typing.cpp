@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/device/device.h"
+#include "engine/device/soft_keyboard.h"
 #include "engine/engine.h"
 #include "engine/ui/controls/text_field.h"
 #include "engine/ui/panel.h"
@@ -26,6 +27,11 @@ class TypingWatch final : public PanelService {
   }
   void Stop() { stopped = true; }
   bool IsTyping() const { return interrupted || Focused(); }
+  // Returns the focus that a press in this frame has taken from a text field.
+  void TypeOn() const {
+    const auto& keyboard = engine.device.keyboard;
+    if (field && (!keyboard || keyboard->State() == KeyboardState::Open)) field->Focus();
+  }
 
   void AfterInput() override {
     if (interrupted) return;
@@ -90,6 +96,9 @@ TypingWatch& Watch() { return Engine::Current().panels.Service<TypingWatch>(); }
 void WatchTyping() { Watch(); }
 void InterruptTyping(const Ref<Element>& question) { Watch().Interrupt(question); }
 void StopTyping() { Watch().Stop(); }
+void TypeOnAfterPress(const Ref<Element>& control) {
+  control->On<PointerDown>([] { Watch().TypeOn(); }, Phase::TrickleDown);
+}
 bool IsTyping() { return Watch().IsTyping(); }
 
 }  // namespace orvessa

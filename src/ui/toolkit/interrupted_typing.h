@@ -12,6 +12,9 @@ void WatchTyping();
 void InterruptTyping(const Ref<Element>& question);
 // Call for an answer after which the player needs the keys for something else.
 void StopTyping();
+// Call for a control beside a text field. The caret stays in the field when the control is pressed, unless a soft
+// keyboard is put away.
+void TypeOnAfterPress(const Ref<Element>& control);
 // Whether the player types, or will go on typing after a question.
 bool IsTyping();
 

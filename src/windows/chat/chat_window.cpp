@@ -1,5 +1,6 @@
 #include "windows/chat/chat_window.h"
 
+#include "ui/toolkit/interrupted_typing.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
 namespace orvessa {
@@ -110,6 +111,7 @@ void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> ta
   const Ref<TabBar> bar = slot.toolkit.Tabs(
       parent, std::move(titles), active, [choose = std::move(choose), types](int index) { choose(types[index]); },
       Concat(name, "-tabs"));
+  TypeOnAfterPress(bar);
   for (int i = 0; i < std::ssize(types); ++i) {
     bar->Header(i)->SetName(Concat(name, '-', types[i]));
     bar->Header(i)->ToggleClass("chat-tab-party", types[i] == ChatChannel::Party);

@@ -212,6 +212,22 @@ TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
   EXPECT_TRUE(rig.Sees("#chat-recipient"));
 }
 
+TEST(Chat, ThePlayerTypesOnAfterATapOnAnotherChannel) {
+  WindowRig rig;
+  rig.Command("party");
+  rig.Open(GameWindowKind::Chat);
+  const auto field = [&] { return rig.player.Get<TextField>("#chat-message"); };
+  rig.Tap("#chat-channel-3");
+  EXPECT_FALSE(field()->HasFocus()) << "he has not typed before";
+  rig.player.Tap("#chat-message");
+  for (const char* tab : {"#chat-channel-0", "#chat-channel-3", "#chat-filter-0"}) {
+    rig.player.Type("о");
+    rig.Tap(tab);
+  }
+  rig.player.Type("!");
+  EXPECT_EQ(field()->Value(), "ооо!");
+}
+
 TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
