@@ -27,6 +27,8 @@ class KeyboardLink : public PanelService {
   // Opens the keyboard, or updates an open one if something has changed. A keyboard that the player has closed stays
   // closed until `reopen`.
   void Offer(Owner who, KeyboardKind newKind, bool multiline, const std::string& text, std::size_t caret, bool reopen);
+  // Offers nothing new: an open keyboard stays open, a closed one stays closed.
+  void KeepOpen() { offered = true; }
   void Withdraw(Owner who);
   // The keyboard's text, if the player has changed it since the last call.
   std::optional<Contents> TakeChange(Owner who);

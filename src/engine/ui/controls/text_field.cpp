@@ -25,6 +25,15 @@ Color Fainter(Color color, float share) {
   return color;
 }
 
+bool IsHeldByFinger(const TextField& field) {
+  for (int pointer = FirstTouchPointer; pointer < PointerCount; ++pointer) {
+    if (field.HasPointer(pointer)) return true;
+  }
+  return false;
+}
+
+bool IsPressed(const TextField& field) { return field.HasPointer(MousePointer) || IsHeldByFinger(field); }
+
 }  // namespace
 
 // Keeps the focused field and the soft keyboard in step.
@@ -81,16 +90,27 @@ void TextField::ListenToPointers() {
   };
   const auto press = std::make_shared<Press>();
   On<FocusIn>([this, press] {
-    if (!options.numberPad || succeeds) return;
-    Select(0, int(Value().size()));
-    for (int pointer = 0; pointer < PointerCount; ++pointer) press->bringsFocus |= HasPointer(pointer);
+    if (succeeds) return;
+    if (options.numberPad) Select(0, int(Value().size()));
+    press->bringsFocus = IsPressed(*this);
   });
-  On<PointerDown>([this, press](PointerDown& event) {
-    if (event.button != 0 || event.target.Get() != this) return;
-    const int place = int(PlaceAt(FromPanel(event.position)));
-    press->place = std::exchange(press->bringsFocus, false) ? std::optional(place) : std::nullopt;
+  const auto choosePlace = [this, press](Vec2 position) {
+    const int place = int(PlaceAt(FromPanel(position)));
+    const bool keepsSelection = std::exchange(press->bringsFocus, false) && options.numberPad;
+    press->place = keepsSelection ? std::optional(place) : std::nullopt;
     if (!press->place) Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);
+  };
+  // A finger may be about to scroll the surrounding view, so it counts when it is lifted. If it has scrolled, it leaves
+  // the caret alone, and gives back the focus that it has brought.
+  On<PointerDown>([this, choosePlace](PointerDown& event) {
+    if (event.button == 0 && event.target.Get() == this && event.pointer == MousePointer) choosePlace(event.position);
+  });
+  On<PointerUp>([choosePlace](PointerUp& event) {
+    if (event.pointer != MousePointer) choosePlace(event.position);
+  });
+  On<PointerCancel>([this, press] {
+    if (std::exchange(press->bringsFocus, false)) Blur();
   });
   // Dragging the mouse selects text. Dragging a finger is left to the surrounding scroll view, unless the field itself
   // scrolls.
@@ -122,10 +142,7 @@ void TextField::ListenToFocus() {
     ShowCaret();
     const bool reopen = !std::exchange(succeeds, false);
     // If a press brings the focus, the keyboard opens later, when the press has set the caret.
-    for (int pointer = 0; pointer < PointerCount; ++pointer) {
-      if (HasPointer(pointer)) return;
-    }
-    OfferToKeyboard(reopen);
+    if (!IsPressed(*this)) OfferToKeyboard(reopen);
   });
   On<FocusOut>([this] {
     blinking.Pause();
@@ -224,6 +241,7 @@ SoftKeyboard* TextField::Keyboard() const { return Link().KeyboardOf(Id()); }
 
 void TextField::OfferToKeyboard(bool reopen) {
   if (options.readOnly) return;
+  if (IsHeldByFinger(*this)) return Link().KeepOpen();
   const KeyboardKind kind = options.password    ? KeyboardKind::Password
                             : options.numberPad ? KeyboardKind::Digits
                                                 : KeyboardKind::Text;

@@ -7,6 +7,7 @@
 
 #include "engine/device/device.h"
 #include "engine/draw/fonts.h"
+#include "engine/ui/controls/scroll_view.h"
 #include "support/engine/panel_tester.h"
 #include "support/engine/scripted_services.h"
 
@@ -198,6 +199,32 @@ TEST_F(TextFields, TheKeyboardStaysUpFromFieldToField) {
   ui.Tap({500, 300});
   EXPECT_EQ(keyboard->state, KeyboardState::Closed);
   EXPECT_FALSE(password->Keyboard());
+}
+
+TEST_F(TextFields, AFingerThatScrollsOpensNoKeyboardAndLeavesTheCaretAlone) {
+  PlugInKeyboard();
+  const Ref<ScrollView> page = ui.Root()->Add<ScrollView>();
+  page->Set(style::Height, 100);
+  field = page->Add<TextField>();
+  page->Add<Element>()->Set(style::Height, 400);
+  field->SetSilently("0123456789");
+  ui.Frame();
+  const auto scroll = [&] {
+    ui.Drag(field, field->PanelRect().Center() - Vec2(0, 60));
+    EXPECT_GT(page->Scroll().y, 0);
+    page->ScrollTo({0, 0});
+    ui.Frame();
+  };
+  scroll();
+  EXPECT_FALSE(field->HasFocus());
+  EXPECT_EQ(KeyboardCalls("Open"), 0);
+
+  ui.Tap({10 + 16, 20});
+  EXPECT_EQ(State(), "01|23456789");
+  EXPECT_EQ(keyboard->state, KeyboardState::Open);
+  scroll();
+  EXPECT_EQ(State(), "01|23456789");
+  EXPECT_TRUE(field->HasFocus() && keyboard->state == KeyboardState::Open);
 }
 
 TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
