@@ -237,12 +237,6 @@ void PrivateStoresWindow::ForgetNotice() {
   store.ForgetNotice();
 }
 
-void PrivateStoresWindow::Dismiss() {
-  const bool givesUp = ShowsOwn();
-  slot.Close();
-  if (givesUp) putAside.clear();
-}
-
 // Called for all windows whenever one of them closes.
 void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;

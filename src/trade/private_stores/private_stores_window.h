@@ -49,7 +49,6 @@ class PrivateStoresWindow final : public GameWindow {
   void ServerMessage(const SystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
-  void Dismiss() override;
   void Close() override;
   void Reset() override;
   void Open() override;
@@ -123,7 +122,7 @@ class PrivateStoresWindow final : public GameWindow {
 
   std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
   bool draftIncomplete = false;                      // the store lists something that the player no longer has
-  std::map<PrivateStoreKind, SetUp> putAside;        // until the player closes the window with its cross
+  std::map<PrivateStoreKind, SetUp> putAside;        // until the player goes on with it
   bool packageSale = false;
   std::int32_t nextAction = -1;  // the action to begin once the open store has closed
   bool shown = false, leftSetUp = false;

@@ -116,7 +116,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Всё продано, лавка закрыта"));
 }
 
-TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilTheWindowIsClosed) {
+TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilItOpens) {
   OpenAction(PrivateStoresWindow::SellAction);
   const auto row = [&] {
     const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
@@ -147,6 +147,10 @@ TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilTheWindowIsClosed) {
   isStillThere();
 
   rig.Tap("#window-close");
+  OpenAction(PrivateStoresWindow::SellAction);
+  isStillThere();
+  rig.Tap("#private-store-open");
+  rig.Tap("#private-store-quit");
   OpenAction(PrivateStoresWindow::SellAction);
   EXPECT_EQ(value("#private-store-sign"), "");
 }
