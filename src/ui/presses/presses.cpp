@@ -79,6 +79,11 @@ class PressGuard final : public PanelService {
     // An element that was dragged a little, like the handle of a frame, has moved with the finger.
     return IdentityAt(panel, *place) != pressed && IdentityAt(panel, at) != pressed;
   }
+  // Returns whether something with a weight lay there until a moment ago, and has gone by itself.
+  bool WasMeantForGone(Vec2 at) const {
+    return std::ranges::any_of(
+        gone, [&](const Gone& each) { return each.place.Contains(at) && Earliest() <= each.at + ReactionSeconds; });
+  }
   // Makes the next press count wherever it is.
   void Forget() { place.reset(); }
   void ExpectRepetition() { lastedUntil = std::max(lastedUntil, frame.now + ReadingSeconds - RepeatSeconds); }
@@ -198,11 +203,6 @@ class PressGuard final : public PanelService {
     }
     std::erase_if(watched, [](const Watched& each) { return !each.element; });
   }
-  bool WasMeantForGone(Vec2 at) const {
-    return std::ranges::any_of(
-        gone, [&](const Gone& each) { return each.place.Contains(at) && Earliest() <= each.at + ReactionSeconds; });
-  }
-
   // Returns whether the element is in sight and none of its edges has moved outwards. An element that has only become
   // smaller counts as resting: a press inside it would have hit the larger one as well. Updates `place`.
   static bool Rests(Watched& each) {
@@ -280,6 +280,8 @@ bool CountsPresses(const Ref<Element>& element) {
   return Guard().CanBeRead(*element) && (!element->Parent() || CountsPresses(element->Parent()));
 }
 
-bool IsStalePress(const Ref<Panel>& panel, Vec2 place) { return Guard().IsStale(*panel, place); }
+bool IsStalePress(const Ref<Panel>& panel, Vec2 place) {
+  return Guard().IsStale(*panel, place) || Guard().WasMeantForGone(place);
+}
 
 }  // namespace orvessa

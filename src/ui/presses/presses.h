@@ -58,7 +58,7 @@ double GreatestPressAge();
 
 // Returns whether the element and everything around it has been in sight long enough for a press that begins now.
 bool CountsPresses(const Ref<Element>& element);
-// Returns whether a press that begins now at this place of the panel would be ignored as a repeated one.
+// Returns whether a press that begins now at this place of the panel would be ignored by rule 1 or 3.
 bool IsStalePress(const Ref<Panel>& panel, Vec2 place);
 
 }  // namespace orvessa
