@@ -30,7 +30,8 @@ class TypingWatch final : public PanelService {
   // Returns the focus that a press in this frame has taken from a text field.
   void TypeOn() const {
     const auto& keyboard = engine.device.keyboard;
-    if (field && (!keyboard || keyboard->State() == KeyboardState::Open)) field->Focus();
+    const Ref<TextField> same = FindField();
+    if (same && (!keyboard || keyboard->State() == KeyboardState::Open)) same->Focus();
   }
 
   void AfterInput() override {
@@ -55,6 +56,10 @@ class TypingWatch final : public PanelService {
  private:
   Ref<TextField> Focused() const { return RefAs<TextField>(engine.panels.Focused()); }
 
+  Ref<TextField> FindField() const {
+    return panel && !name.empty() ? panel->Root()->Find<TextField>("#" + name) : nullptr;
+  }
+
   void PlaceDeputy() {
     deputy = question->Add<TextField>();
     deputy->Set(style::Position, Position::Absolute).Set(style::Opacity, 0.f);
@@ -65,7 +70,7 @@ class TypingWatch final : public PanelService {
   }
 
   void GoOn() const {
-    const Ref<TextField> same = panel ? panel->Root()->Find<TextField>("#" + name) : nullptr;
+    const Ref<TextField> same = FindField();
     if (!same || !same->IsVisible()) return;
     const bool typesOn = !stopped && (answered || !engine.device.keyboard);
     if (typesOn && !Focused()) same->Focus();
