@@ -1,5 +1,7 @@
 #include "windows/chat/chat_window.h"
 
+#include "engine/device/device.h"
+#include "engine/engine.h"
 #include "ui/toolkit/interrupted_typing.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
@@ -141,7 +143,11 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
                             .classes = "chat-message",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
-  ToolkitKeyboardSubmit::Bind(input, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
+  ToolkitKeyboardSubmit::Bind(input, [this] {
+    slot.toolkit.Run([this] { return SendChat(); }, true).Detach();
+    // The next line follows at once. A keyboard on the screen closes, so that the answers can be read.
+    if (!Engine::Current().device.keyboard) input->Focus();
+  });
   slot.toolkit.Request(row, L::T("Отправить"), [this] { return SendChat(); },
                        {.name = "chat-submit", .kind = ButtonKind::Primary, .enabled = !lines.Sending()});
 }
@@ -156,8 +162,8 @@ Task<> ChatWindow::SendChat() {
   // For a whisper, the server reports in the chat whether the recipient was found.
   const std::string success = line.channel == ChatChannel::Whisper ? "" : L::T("Сообщение отправлено");
   const auto failure = co_await lines.SayWithOverhead(std::move(line));
-  // The player may have turned to somebody else meanwhile.
-  if (!failure && std::erase(drafts, draft) == 0 && text == typed) text.clear();
+  // The player may have turned to somebody else meanwhile, or have begun the next line.
+  if (!failure && std::erase(drafts, draft) == 0 && text.starts_with(typed)) text.erase(0, typed.size());
   if (slot.Window() == GameWindowKind::Chat) slot.notice = failure.value_or(success);
 }
 

@@ -212,6 +212,20 @@ TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
   EXPECT_TRUE(rig.Sees("#chat-recipient"));
 }
 
+TEST(Chat, TheNextLineIsTypedRightAfterTheLast) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  rig.player.Tap("#chat-message");
+  for (const char* line : {"раз", "два"}) {
+    rig.player.Type(line);
+    rig.player.PressKey(Key::Enter);
+  }
+  rig.player.Type("три");
+  rig.Settle();
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'раз' 00000000 00"), Wire("49 'два' 00000000 00")));
+  EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "три");
+}
+
 TEST(Chat, ThePlayerTypesOnAfterATapOnAnotherChannel) {
   WindowRig rig;
   rig.Command("party");
