@@ -230,16 +230,20 @@ bool GameWindows::Fights() const {
 
 void GameWindows::ObserveSteering() {
   const Input& input = Engine::Current().input;
-  const WorldEntity* player = client.stores.world.Player();
-  const bool presses = !input.Touches().empty() || input.Held(Key::Any);
-  if (input.Stick() != Vec2(0) || (presses && player && (player->moving || Fights()))) steeredAt = client.clock.Now();
+  const double now = client.clock.Now();
+  if (input.Stick() != Vec2(0)) steeredAt = now;
+  if (!input.Touches().empty() || input.Held(Key::Any)) pressedAt = now;
+  if (Fights()) foughtAt = now;
 }
 
-// Between two presses there are pauses, longer ones in a fight. An automatic hunt fights without any presses, so it
-// keeps no question waiting.
+// A player who attacks runs up to the beast and strikes it without further presses. An automatic hunt fights without
+// any presses, so it keeps no question waiting.
 bool GameWindows::IsSteering() const {
-  constexpr double Pause = 1, PauseInFight = 10;
-  return !IsOpen() && client.clock.Now() - steeredAt < (Fights() ? PauseInFight : Pause);
+  constexpr double Pause = 1, PauseInFight = 10, NextFight = 5;
+  const WorldEntity* player = client.stores.world.Player();
+  const double now = client.clock.Now();
+  const bool acts = now - foughtAt < NextFight || (player && player->moving);
+  return !IsOpen() && (now - steeredAt < Pause || (acts && now - pressedAt < PauseInFight));
 }
 
 // ---- The one request

@@ -124,8 +124,9 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
-  double steeredAt = -INFINITY;  // when the player last moved his character or fought with his own hands
-  Ref<Element> shell;            // of the window that was built last
+  // When the player last held the stick, pressed anything, and was in a fight.
+  double steeredAt = -INFINITY, pressedAt = -INFINITY, foughtAt = -INFINITY;
+  Ref<Element> shell;  // of the window that was built last
 };
 
 }  // namespace orvessa
