@@ -456,6 +456,7 @@ TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
 
 TEST_F(Presses, AFingerOnItsWayToAQuestionThatLapsesGoesNowhere) {
   for (const bool rebuilt : {false, true}) {
+    rig.Advance(11);  // the last tap has sent the character away, and nobody asks him on his way
     rig.Command("invite-party Эйра");
     LookAtScreen(rig.player);
     const Vec2 place = rig.player.Get("#party-invitation-reject")->PanelRect().Center();
