@@ -40,7 +40,8 @@ void ChatHud::HudKey(ViewKey& key) const {
 void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
-  if (hudText.empty() && !replaced.empty()) TakeBackLine();
+  if (hudText.empty()) TakeBackLine();
+  ObserveWriting();
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
@@ -60,7 +61,7 @@ void ChatHud::Reset() {
   // After a lost connection, the same character comes back and goes on writing.
   if (slot.client.reconnecting) return unread.SwitchHudChannel(tab);
   hudText.clear();
-  replaced.clear();
+  waiting.clear();
 }
 
 void ChatHud::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {
@@ -79,7 +80,7 @@ void ChatHud::BuildTabs(ToolkitUI::Parent row) {
   for (int i = 0; i < HudChatTabCount; ++i) {
     if (!HasTab(i)) continue;
     const Ref<ui::Button> button =
-        ToolkitUI::HudButton(row, "", [this, i] { Select(i); },
+        ToolkitUI::HudButton(row, "", [this, i] { Choose(i); },
                              {.name = Concat("hud-chat-tab-", HudChatTabs[i].type), .classes = "chat-tab"});
     button->RemoveClass("dialog-action");
     button->ToggleClass("chat-tab-party", HudChatTabs[i].type == ChatChannel::Party);
@@ -97,6 +98,18 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
   const Ref<ChatLog> view = parent->Add<ChatLog>(slot, viewports[tab], std::move(options));
   view->AddClass("chat-lines");
   return view;
+}
+
+void ChatHud::Choose(int tab) {
+  const int from = unread.Selected();
+  const std::int32_t channel = HudChatTabs[from].type;
+  const bool isForFew = channel == ChatChannel::Party || channel == ChatChannel::Clan;
+  if (tab != from && isForFew && !lines.HasEnded(channel)) {
+    dictation.Cancel();
+    ObserveWriting();
+    if (writtenOn == from && Line().tab == from) PutLineAside();
+  }
+  Select(tab);
 }
 
 void ChatHud::Select(int tab) {
@@ -158,11 +171,10 @@ bool ChatHud::HudChatReady() const { return !dictation.Active() && Typed().IsCom
 
 Task<> ChatHud::SendHudChat() {
   if (!HudChatReady()) co_return;
-  const std::string typed = hudText;
-  const int tab = unread.Selected();
+  const BegunLine line = Line();
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
-  std::erase(replaced, ReplacedLine{tab, typed});  // a whisper may have been begun meanwhile
-  if (hudText != typed) co_return;
+  std::erase(waiting, line);  // the player may have left it for another line meanwhile
+  if (hudText != line.text) co_return;
   hudText.clear();
   if (input) input->SetSilently("");
   CloseChatKeyboard();
@@ -175,7 +187,7 @@ void ChatHud::BeginWhisper(std::string_view name) {
   dictation.Cancel();
   const OutgoingChat line = Typed();
   const bool his = EqualsNoCase(line.recipient, name);
-  if (!his && !IsBlank(line.message)) replaced.push_back({unread.Selected(), hudText});
+  if (!his) PutLineAside();
   hudText = Concat('"', name, ' ', his ? line.message : "");
   if (!input) return;
   input->SetSilently(hudText);
@@ -183,11 +195,29 @@ void ChatHud::BeginWhisper(std::string_view name) {
   input->Select(int(hudText.size()), int(hudText.size()));
 }
 
+void ChatHud::ObserveWriting() {
+  if (observedText == hudText) return;
+  observedText = hudText;
+  writtenOn = unread.Selected();
+}
+
+ChatHud::BegunLine ChatHud::Line() const {
+  const bool isForTab = Typed().channel == HudChatTabs[unread.Selected()].type;
+  return {isForTab ? unread.Selected() : AnyTab, hudText};
+}
+
+void ChatHud::PutLineAside() {
+  if (!IsBlank(Typed().message)) waiting.insert(waiting.begin(), Line());
+  hudText.clear();
+  if (input) input->SetSilently("");
+}
+
 void ChatHud::TakeBackLine() {
-  const ReplacedLine line = std::move(replaced.back());
-  replaced.pop_back();
-  if (line.tab != unread.Selected()) Select(line.tab);
-  hudText = line.text;
+  const auto isHere = [this](const BegunLine& line) { return line.tab == AnyTab || line.tab == unread.Selected(); };
+  const auto line = std::ranges::find_if(waiting, isHere);
+  if (line == waiting.end()) return;
+  hudText = std::move(line->text);
+  waiting.erase(line);
   if (!input) return;
   input->SetSilently(hudText);
   RestartReading(send);  // a second tap on it was meant for the whisper

@@ -28,11 +28,12 @@ class ChatHud final : public WindowFeature {
     Ref<Label> count;
     int shown = 0;
   };
-  struct ReplacedLine {
-    int tab = 0;
+  struct BegunLine {
+    int tab = 0;  // AnyTab if the text itself names its channel or recipient
     std::string text;
-    bool operator==(const ReplacedLine&) const = default;
+    bool operator==(const BegunLine&) const = default;
   };
+  static constexpr int AnyTab = -1;
 
   void Observe() override;
   void Pause() override { dictation.Cancel(); }
@@ -44,19 +45,28 @@ class ChatHud final : public WindowFeature {
   void BuildTabs(ToolkitUI::Parent row);
   void BuildInput(ToolkitUI::Parent row);
   Ref<ChatLog> AddLog(ToolkitUI::Parent parent, int tab);
+  // Turns to the tab that the player has tapped. What he has written for his party or clan waits on its tab, so that
+  // nobody else can read it. Other lines go along.
+  void Choose(int tab);
   void Select(int tab);
   void ShowSelectedTab();
   void RefreshHudTabCounts();
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
+  void ObserveWriting();
+  BegunLine Line() const;
+  // Empties the field. The line comes back when the field is empty again and its tab is selected.
+  void PutLineAside();
   void TakeBackLine();
   Task<> SendHudChat();
 
   ChatLines& lines;
   ChatUnread unread;
   std::string hudText;
-  bool keyIsHeld = false;              // the key that was pressed before the last of these lines came back
-  std::vector<ReplacedLine> replaced;  // lines in whose place the player has begun a whisper, oldest first
+  std::string observedText;
+  int writtenOn = 0;               // the tab on which the text was changed last
+  std::vector<BegunLine> waiting;  // newest first
+  bool keyIsHeld = false;          // the key that was pressed before the last of these lines came back
   ChatDictation dictation;
   std::array<ChatViewport, HudChatTabCount> viewports;
   Subscription locationAsked;

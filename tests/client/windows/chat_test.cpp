@@ -148,7 +148,6 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   press(false);
   EXPECT_EQ(rig.Field(), "\"Эйра бег");
   rig.player.Type("у");
-  rig.Tap("#hud-chat-tab-0");
   rig.player.Tap("#hud-chat-send");
   rig.SettleInNoTime();
   EXPECT_EQ(rig.Field(), "жду у ворот");
@@ -160,6 +159,36 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   rig.Tap("#hud-chat-send");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
   EXPECT_EQ(rig.Field(), "");
+}
+
+TEST(Chat, ALineForThePartyWaitsOnItsTab) {
+  ChatRig rig;
+  rig.Command("party");
+  rig.BuildBlock();
+  rig.Receive(Line(ChatChannel::Party, "раз", "Эйра"));
+  const auto turnTo = [&](int type) {
+    rig.Tap(Concat("#hud-chat-tab-", type));
+    return rig.Field();
+  };
+  rig.Type("#hud-chat-input", "всем");
+  EXPECT_EQ(turnTo(ChatChannel::Party), "всем") << "the player may have chosen another tab for the line";
+  EXPECT_EQ(turnTo(ChatChannel::Say), "всем") << "or has only looked at it";
+  turnTo(ChatChannel::Party);
+  rig.Type("#hud-chat-input", "жду у ворот");
+  EXPECT_EQ(turnTo(ChatChannel::Say), "");
+  EXPECT_THAT(rig.Say("иду"), ElementsAre(Wire("49 'иду' 00000000 00")));
+  EXPECT_EQ(rig.Field(), "");
+  EXPECT_EQ(turnTo(ChatChannel::Party), "жду у ворот");
+  rig.Tap("раз");
+  rig.player.Type("бегу");
+  EXPECT_EQ(turnTo(ChatChannel::Say), "\"Эйра бегу") << "a whisper goes to its recipient from each tab";
+  rig.player.Wait(0.5);
+  rig.Tap("#hud-chat-send");
+  EXPECT_EQ(rig.Field(), "");
+  turnTo(ChatChannel::Party);
+  rig.player.Wait(0.5);
+  rig.Tap("#hud-chat-send");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'"), Wire("49 'жду у ворот' 03000000 00")));
 }
 
 TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
