@@ -183,17 +183,25 @@ TEST(SandboxWalking, WhoLetsGoOfTheStickDoesNotTurnRound) {
   EXPECT_EQ(stage.player.Self().position, shown);
 }
 
+// The player walks from the pier onto the waiting ferry.
+struct BoardingStage : SandboxStage {
+  BoardingStage() : SandboxStage(SandboxRoad::Direct, {.inhabitants = 0}) {
+    ReachWorld();
+    servers.RunCommand("ferry wait");
+    servers.RunCommand("teleport 82550 151100 -3680");
+    Await(player.CatchUp());
+    pier = player.Self().position;
+    senders::Move(player.Session(), {pier.x + 300, pier.y, sample::WaterLevel}, pier).Ignore();
+  }
+
+  WorldPosition pier;
+};
+
 // The ferry takes him aboard before his client has heard of it.
 TEST(SandboxWalking, WhoLetsGoOfTheStickAsHeStepsAboardStaysAboard) {
-  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
-  stage.ReachWorld();
-  stage.servers.RunCommand("ferry wait");
-  stage.servers.RunCommand("teleport 82550 151100 -3680");
-  Await(stage.player.CatchUp());
-  const WorldPosition pier = stage.player.Self().position;
-  senders::Move(stage.player.Session(), {pier.x + 300, pier.y, sample::WaterLevel}, pier).Ignore();
+  BoardingStage stage;
   stage.LiveUntil([&] { return stage.player.Self().passenger.has_value(); });
-  const WorldPosition shown{pier.x + 50, pier.y, pier.z};
+  const WorldPosition shown{stage.pier.x + 50, stage.pier.y, stage.pier.z};
   senders::Move(stage.player.Session(), shown, shown).Ignore();
   const auto live = [&](double seconds) {
     stage.LiveUntil([&, end = stage.clock.Now() + seconds] { return stage.clock.Now() > end; });
@@ -209,13 +217,7 @@ TEST(SandboxWalking, WhoLetsGoOfTheStickAsHeStepsAboardStaysAboard) {
 }
 
 TEST(SandboxWalking, WhoLetsGoOfTheStickOnDeckDoesNotTurnRound) {
-  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
-  stage.ReachWorld();
-  stage.servers.RunCommand("ferry wait");
-  stage.servers.RunCommand("teleport 82550 151100 -3680");
-  Await(stage.player.CatchUp());
-  const WorldPosition pier = stage.player.Self().position;
-  senders::Move(stage.player.Session(), {pier.x + 300, pier.y, sample::WaterLevel}, pier).Ignore();
+  BoardingStage stage;
   const std::optional<PassengerState>& aboard = stage.player.Self().passenger;
   stage.LiveUntil([&] { return aboard && !aboard->IsMoving(stage.clock.Now()); });
 
