@@ -1,6 +1,7 @@
 #include "windows/chat/chat_hud.h"
 
 #include "ui/presses/presses.h"
+#include "ui/toolkit/interrupted_typing.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
@@ -29,7 +30,7 @@ ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
 
 bool ChatHud::HasTab(int index) const {
   if (splitSystem && index == SystemTab) return false;
-  return index == unread.Selected() || ChatChannelAvailable(Stores(), HudChatTabs[index].type);
+  return index == unread.Selected() || IsAwaited(index) || ChatChannelAvailable(Stores(), HudChatTabs[index].type);
 }
 
 void ChatHud::HudKey(ViewKey& key) const {
@@ -82,6 +83,7 @@ void ChatHud::BuildTabs(ToolkitUI::Parent row) {
     const Ref<ui::Button> button =
         ToolkitUI::HudButton(row, "", [this, i] { Choose(i); },
                              {.name = Concat("hud-chat-tab-", HudChatTabs[i].type), .classes = "chat-tab"});
+    TypeOnAfterPress(button);
     button->RemoveClass("dialog-action");
     button->ToggleClass("chat-tab-party", HudChatTabs[i].type == ChatChannel::Party);
     ToolkitUI::Ignored(ToolkitUI::Text(button, L::T(HudChatTabs[i].title), "chat-tab-title"));
@@ -101,13 +103,13 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
 }
 
 void ChatHud::Choose(int tab) {
-  const int from = unread.Selected();
-  const std::int32_t channel = HudChatTabs[from].type;
-  const bool isForFew = channel == ChatChannel::Party || channel == ChatChannel::Clan;
-  if (tab != from && isForFew && !lines.HasEnded(channel)) {
-    dictation.Cancel();
-    ObserveWriting();
-    if (writtenOn == from && Line().tab == from) PutLineAside();
+  dictation.Cancel();
+  ObserveWriting();
+  const int home = Written().tab;
+  if (home != tab && home != AnyTab) {
+    const std::int32_t channel = HudChatTabs[home].type;
+    const bool isForFew = channel == ChatChannel::Party || channel == ChatChannel::Clan;
+    if (IsAwaited(tab) || (isForFew && ChatChannelAvailable(Stores(), channel))) PutLineAside();
   }
   Select(tab);
 }
@@ -171,7 +173,7 @@ bool ChatHud::HudChatReady() const { return !dictation.Active() && Typed().IsCom
 
 Task<> ChatHud::SendHudChat() {
   if (!HudChatReady()) co_return;
-  const BegunLine line = Line();
+  const BegunLine line = Written();
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
   std::erase(waiting, line);  // the player may have left it for another line meanwhile
   if (hudText != line.text) co_return;
@@ -201,13 +203,13 @@ void ChatHud::ObserveWriting() {
   writtenOn = unread.Selected();
 }
 
-ChatHud::BegunLine ChatHud::Line() const {
+ChatHud::BegunLine ChatHud::Written() const {
   const bool isForTab = Typed().channel == HudChatTabs[unread.Selected()].type;
-  return {isForTab ? unread.Selected() : AnyTab, hudText};
+  return {isForTab ? writtenOn : AnyTab, hudText};
 }
 
 void ChatHud::PutLineAside() {
-  if (!IsBlank(Typed().message)) waiting.insert(waiting.begin(), Line());
+  if (!IsBlank(Typed().message)) waiting.insert(waiting.begin(), Written());
   hudText.clear();
   if (input) input->SetSilently("");
 }

@@ -13,7 +13,8 @@ class ChatHud final : public WindowFeature {
  public:
   ChatHud(WindowSlot& slot, ChatLines& lines, Device& device);
 
-  // Writes the beginning of a whisper into the field. A line for others comes back when the field is empty again.
+  // Writes the beginning of a whisper into the field. A line for others comes back when the field is empty again
+  // on its tab.
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 
@@ -29,7 +30,7 @@ class ChatHud final : public WindowFeature {
     int shown = 0;
   };
   struct BegunLine {
-    int tab = 0;  // AnyTab if the text itself names its channel or recipient
+    int tab = 0;  // where it was written; AnyTab if the text itself names its channel or recipient
     std::string text;
     bool operator==(const BegunLine&) const = default;
   };
@@ -45,17 +46,19 @@ class ChatHud final : public WindowFeature {
   void BuildTabs(ToolkitUI::Parent row);
   void BuildInput(ToolkitUI::Parent row);
   Ref<ChatLog> AddLog(ToolkitUI::Parent parent, int tab);
-  // Turns to the tab that the player has tapped. What he has written for his party or clan waits on its tab, so that
-  // nobody else can read it. Other lines go along.
+  // Turns to the tab that the player has tapped. The line goes along, unless it was written for the party or clan, or
+  // another line waits there.
   void Choose(int tab);
   void Select(int tab);
   void ShowSelectedTab();
   void RefreshHudTabCounts();
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
+  // To be called after the text may have changed, as dictation does not report it.
   void ObserveWriting();
-  BegunLine Line() const;
-  // Empties the field. The line comes back when the field is empty again and its tab is selected.
+  BegunLine Written() const;
+  bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
+  // Empties the field. The line comes back when the field is empty again on its tab.
   void PutLineAside();
   void TakeBackLine();
   Task<> SendHudChat();

@@ -161,34 +161,80 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   EXPECT_EQ(rig.Field(), "");
 }
 
-TEST(Chat, ALineForThePartyWaitsOnItsTab) {
-  ChatRig rig;
-  rig.Command("party");
-  rig.BuildBlock();
-  rig.Receive(Line(ChatChannel::Party, "раз", "Эйра"));
-  const auto turnTo = [&](int type) {
-    rig.Tap(Concat("#hud-chat-tab-", type));
-    return rig.Field();
-  };
-  rig.Type("#hud-chat-input", "всем");
-  EXPECT_EQ(turnTo(ChatChannel::Party), "всем") << "the player may have chosen another tab for the line";
-  EXPECT_EQ(turnTo(ChatChannel::Say), "всем") << "or has only looked at it";
-  turnTo(ChatChannel::Party);
-  rig.Type("#hud-chat-input", "жду у ворот");
-  EXPECT_EQ(turnTo(ChatChannel::Say), "");
-  EXPECT_THAT(rig.Say("иду"), ElementsAre(Wire("49 'иду' 00000000 00")));
-  EXPECT_EQ(rig.Field(), "");
-  EXPECT_EQ(turnTo(ChatChannel::Party), "жду у ворот");
-  rig.Tap("раз");
-  rig.player.Type("бегу");
-  EXPECT_EQ(turnTo(ChatChannel::Say), "\"Эйра бегу") << "a whisper goes to its recipient from each tab";
-  rig.player.Wait(0.5);
-  rig.Tap("#hud-chat-send");
-  EXPECT_EQ(rig.Field(), "");
-  turnTo(ChatChannel::Party);
-  rig.player.Wait(0.5);
-  rig.Tap("#hud-chat-send");
-  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'"), Wire("49 'жду у ворот' 03000000 00")));
+struct ChatTabs : ChatRig, testing::Test {
+  ChatTabs() {
+    Command("party");
+    BuildBlock();
+    Receive(Line(ChatChannel::Say, "раз", "Эйра"));
+  }
+
+  // Returns what the field shows then.
+  std::string TurnTo(int type) {
+    Tap(Concat("#hud-chat-tab-", type));
+    return Field();
+  }
+  // Turns to the tab, and writes there.
+  void Write(int type, std::string_view text) {
+    TurnTo(type);
+    Type("#hud-chat-input", text);
+  }
+  std::vector<std::string> Send() {
+    player.Wait(0.5);
+    Tap("#hud-chat-send");
+    return Sent("49");
+  }
+};
+
+TEST_F(ChatTabs, TakeALineAlongThatEverybodyMayRead) {
+  Write(ChatChannel::Say, "продам");
+  EXPECT_EQ(TurnTo(ChatChannel::Party), "продам") << "the player may have chosen another tab for the line";
+  EXPECT_EQ(TurnTo(ChatChannel::Say), "продам") << "or has only looked at it";
+  player.Type(" меч");
+  EXPECT_EQ(Field(), "продам меч");
+  TurnTo(ChatChannel::Party);
+  EXPECT_THAT(Send(), ElementsAre(Wire("49 'продам меч' 03000000 00")));
+}
+
+TEST_F(ChatTabs, KeepALineForTheParty) {
+  Write(ChatChannel::Party, "жду у ворот");
+  EXPECT_EQ(TurnTo(ChatChannel::Say), "");
+  EXPECT_THAT(Say("иду"), ElementsAre(Wire("49 'иду' 00000000 00")));
+  EXPECT_EQ(Field(), "");
+  Type("#hud-chat-input", "продам");
+  EXPECT_EQ(TurnTo(ChatChannel::Party), "жду у ворот");
+  EXPECT_EQ(TurnTo(ChatChannel::Say), "продам");
+  TurnTo(ChatChannel::Party);
+  client.stores.chat.Apply(Line(ChatChannel::Party, "два", "Эйра"));
+  Settle();
+  Tap("два");
+  player.Type("бегу");
+  EXPECT_EQ(TurnTo(ChatChannel::Trade), "\"Эйра бегу") << "a whisper goes to its recipient from each tab";
+  EXPECT_THAT(Send(), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'")));
+  EXPECT_EQ(Field(), "");
+  EXPECT_EQ(TurnTo(ChatChannel::Party), "жду у ворот");
+  EXPECT_THAT(Send(), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
+}
+
+TEST_F(ChatTabs, KeepALineForThePartyAlsoWhenTheGameTurnsToTheSystem) {
+  Write(ChatChannel::Party, "ключ у меня");
+  Open(GameWindowKind::Chat);
+  Type("#chat-message", "/loc");
+  Tap("#chat-submit");
+  Tap("#window-close");
+  BuildBlock();
+  ASSERT_TRUE(Sees("#hud-chat-tab--2.selected"));
+  EXPECT_EQ(TurnTo(ChatChannel::Say), "");
+  EXPECT_EQ(TurnTo(ChatChannel::Party), "ключ у меня");
+}
+
+TEST_F(ChatTabs, KeepALineForAPartyThatEndsMeanwhile) {
+  Write(ChatChannel::Party, "ключ у меня");
+  TurnTo(ChatChannel::Say);
+  Command("party 0");
+  BuildBlock();
+  EXPECT_EQ(TurnTo(ChatChannel::Party), "ключ у меня");
+  EXPECT_THAT(Send(), IsEmpty());
+  EXPECT_EQ(TurnTo(ChatChannel::Say), "ключ у меня") << "the player may send it to others then";
 }
 
 TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
