@@ -18,6 +18,12 @@ Ref<Element> GlassBlock(ToolkitUI::Parent hud, std::string_view name, std::strin
   return block;
 }
 
+// Whether only a party or clan reads what is written on the tab.
+bool IsForFew(int tab) {
+  const std::int32_t type = HudChatTabs[tab].type;
+  return type == ChatChannel::Party || type == ChatChannel::Clan;
+}
+
 }  // namespace
 
 ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
@@ -107,9 +113,8 @@ void ChatHud::Choose(int tab) {
   ObserveWriting();
   const int home = Written().tab;
   if (home != tab && home != AnyTab) {
-    const std::int32_t channel = HudChatTabs[home].type;
-    const bool isForFew = channel == ChatChannel::Party || channel == ChatChannel::Clan;
-    if (IsAwaited(tab) || (isForFew && ChatChannelAvailable(Stores(), channel))) PutLineAside();
+    const bool staysPrivate = IsForFew(home) && ChatChannelAvailable(Stores(), HudChatTabs[home].type);
+    if (staysPrivate || IsAwaited(tab)) PutLineAside();
   }
   Select(tab);
 }
@@ -147,9 +152,10 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                             .classes = "grow",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
-  // Nothing can be said on the tab of the system, and a low chat has no tabs from which to choose another.
+  // A low chat has no tabs, so a player who begins a line there means the people around, or those for whom he wrote
+  // last.
   input->On<FocusIn>([this] {
-    if (unread.Selected() == SystemTab && !tabs[0].button->IsVisible()) Select(0);
+    if (hudText.empty() && !IsForFew(unread.Selected()) && !tabs[0].button->IsVisible()) Select(0);
   });
   // The key that has deleted a whisper must not delete the line that is back, too, while it is held down.
   input->On<KeyDown>(
@@ -172,6 +178,8 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
 bool ChatHud::HudChatReady() const { return !dictation.Active() && Typed().IsComplete() && lines.CanSay(); }
 
 Task<> ChatHud::SendHudChat() {
+  if (const OutgoingChat line = Typed(); line.channel == ChatChannel::System && !IsBlank(line.message))
+    co_return lines.Tell(L::T("На вкладке «Система» нельзя писать."));
   if (!HudChatReady()) co_return;
   const BegunLine line = Written();
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);

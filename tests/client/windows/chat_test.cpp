@@ -63,6 +63,7 @@ TEST(Chat, PrefixesChooseTheChannelOnTheHud) {
   rig.Say("/loc");
   EXPECT_TRUE(rig.Sees("#hud-chat-tab--2.selected") && rig.Sees("Твоё место"));
   EXPECT_THAT(rig.Say("да"), IsEmpty());
+  EXPECT_TRUE(rig.Sees("нельзя писать"));
 }
 
 TEST(Chat, TabsCountWhatThePlayerHasNotSeen) {
@@ -339,12 +340,16 @@ TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
 TEST(Chat, WhoseChatHasNoTabsSpeaksToThePeopleAround) {
   WindowRig rig;
   rig.Resize(800, 360, 1);
-  rig.Tap(Concat("#hud-chat-tab-", int(ChatChannel::System)));
-  rig.Command("party 1");
-  rig.Until([&] { return !rig.Sees("#hud-chat-tab-0"); });
-  rig.Type("#hud-chat-input", "иду");
-  rig.player.PressKey(Key::Enter);
-  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 00000000 00")));
+  for (const int before : {ChatChannel::System, ChatChannel::Trade}) {
+    rig.Tap(Concat("#hud-chat-tab-", before));
+    rig.Command("party 1");
+    rig.Until([&] { return !rig.Sees("#hud-chat-tab-0"); });
+    rig.Type("#hud-chat-input", "иду");
+    rig.player.PressKey(Key::Enter);
+    EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 00000000 00")));
+    rig.Command("party 0");
+    rig.Until([&] { return rig.Sees("#hud-chat-tab-0"); });
+  }
 }
 
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
