@@ -223,9 +223,12 @@ bool GameWindows::IsIdle() const {
          !(shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText));
 }
 
-bool GameWindows::Fights() const {
-  const WorldEntity* player = client.stores.world.Player();
-  return player && player->combatVisuals && player->combatVisuals->attackStance;
+// Whether the player fights, or has chosen a beast to fight with.
+bool GameWindows::Hunts() const {
+  const auto& world = client.stores.world;
+  const WorldEntity *player = world.Player(), *target = world.Find(client.stores.TargetId());
+  return (player && player->combatVisuals && player->combatVisuals->attackStance) ||
+         (target && target->isNpc && target->attackable && !target->dead);
 }
 
 void GameWindows::ObserveSteering() {
@@ -233,17 +236,17 @@ void GameWindows::ObserveSteering() {
   const double now = client.clock.Now();
   if (input.Stick() != Vec2(0)) steeredAt = now;
   if (!input.Touches().empty() || input.Held(Key::Any)) pressedAt = now;
-  if (Fights()) foughtAt = now;
+  if (Hunts()) huntedAt = now;
 }
 
-// A player who attacks runs up to the beast and strikes it without further presses. An automatic hunt fights without
-// any presses, so it keeps no question waiting.
+// A player who hunts runs up to the beast and strikes it without further presses, and then looks for the next one. An
+// automatic hunt needs no presses at all, so it keeps no question waiting.
 bool GameWindows::IsSteering() const {
-  constexpr double Pause = 1, PauseInFight = 10, NextFight = 5;
+  constexpr double Pause = 3, PauseInHunt = 10, NextHunt = 5;
   const WorldEntity* player = client.stores.world.Player();
   const double now = client.clock.Now();
-  const bool acts = now - foughtAt < NextFight || (player && player->moving);
-  return !IsOpen() && (now - steeredAt < Pause || (acts && now - pressedAt < PauseInFight));
+  const bool acts = now - huntedAt < NextHunt || (player && player->moving);
+  return !IsOpen() && (now - steeredAt < Pause || (acts && now - pressedAt < PauseInHunt));
 }
 
 // ---- The one request

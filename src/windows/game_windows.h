@@ -110,7 +110,7 @@ class GameWindows final : public MainTasks {
   void Reject();
   void ObserveRequestTimeout();
   void ObserveSteering();
-  bool Fights() const;
+  bool Hunts() const;
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
@@ -124,8 +124,8 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
-  // When the player last held the stick, pressed anything, and was in a fight.
-  double steeredAt = -INFINITY, pressedAt = -INFINITY, foughtAt = -INFINITY;
+  // When the player last held the stick, pressed anything, and hunted.
+  double steeredAt = -INFINITY, pressedAt = -INFINITY, huntedAt = -INFINITY;
   Ref<Element> shell;  // of the window that was built last
 };
 

@@ -25,7 +25,8 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
       challengedAt = Now() - std::max(0.0, packet.age);
       if (!ExpectsQuestions(slot.Window())) {
         chat.TellAtTop(store.RequestParty() ? L::F("{0} вызывает вашу группу на групповую дуэль", *store.Requester())
-                                            : L::F("{0} вызывает вас на дуэль", *store.Requester()));
+                                            : L::F("{0} вызывает вас на дуэль", *store.Requester()),
+                       [this] { Ask(); });
       }
       break;
     case DuelOpcode::Start:
@@ -52,15 +53,21 @@ void DuelWindow::ServerMessage(const SystemMessage& message) {
 
 // ---- The challenge
 
+void DuelWindow::Ask() {
+  if (!challengedAt) return;
+  const double waited = Now() - *challengedAt;
+  challengedAt.reset();
+  asked = store.RequestGeneration();
+  Begin(waited);
+}
+
 void DuelWindow::Observe() {
-  if (const double waited = challengedAt ? Now() - *challengedAt : 0; waited > InvitationDuration - ShortestQuestion) {
+  if (challengedAt && Now() - *challengedAt > InvitationDuration - ShortestQuestion) {
     // Drop the challenge without a refusal: the player has never seen it.
     store.DismissRequest(store.RequestGeneration());
     challengedAt.reset();
-  } else if (challengedAt && ExpectsQuestions(slot.Window())) {
-    challengedAt.reset();
-    asked = store.RequestGeneration();
-    Begin(waited);
+  } else if (ExpectsQuestions(slot.Window())) {
+    Ask();
   }
   IncomingInvitation::Observe();
 }

@@ -192,7 +192,11 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
       operation.End();
       target.clear();
       inviterWaitsUntil = Now() + FriendshipSeconds;
-      if (!MayAsk(slot)) lines.TellAtTop(L::F("{0} предлагает дружбу", *Social().FriendInviter()));
+      if (!MayAsk(slot)) {
+        lines.TellAtTop(L::F("{0} предлагает дружбу", *Social().FriendInviter()), [this] {
+          if (Social().FriendInviter()) ShowInviter();
+        });
+      }
       return;
   }
 }

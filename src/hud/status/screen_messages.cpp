@@ -1,6 +1,7 @@
 #include "hud/status/screen_messages.h"
 
 #include "hud/arrangement/hud_geometry.h"
+#include "ui/presses/presses.h"
 #include "windows/chat/chat_lines.h"
 #include "windows/game_windows.h"
 
@@ -122,8 +123,14 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
     for (const Ref<Label>& label : std::exchange(shown.labels, {})) label->Remove();
     for (const ScreenText& line : list.Lines()) {
       const Ref<Element>& group = areAnnouncements ? bottom : line.group == ScreenMessageGroup::Top ? top : middle;
-      const Ref<Label> label = shown.labels.emplace_back(ToolkitUI::Ignored(
-          ToolkitUI::Text(group, line.text, areAnnouncements ? "screen-announcement" : "screen-message")));
+      const Ref<Label> label = shown.labels.emplace_back(
+          ToolkitUI::Text(group, line.text, areAnnouncements ? "screen-announcement" : "screen-message"));
+      if (line.answer) {
+        SetWeight(label, Weight::Weighty);  // it may appear where the player is about to press
+        label->On<Click>(line.answer);
+      } else {
+        ToolkitUI::Ignored(label);
+      }
       if (areAnnouncements)
         label->Set(style::TextColor, line.color);
       else

@@ -52,11 +52,12 @@ void ChatLines::Tell(std::string text) {
   Announce(Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)}));
 }
 
-void ChatLines::TellAtTop(std::string text) {
+void ChatLines::TellAtTop(std::string text, std::function<void()> answer) {
   packetAge = 0;
   const Snapshot<ChatMessage> line = Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)});
   ScreenText shown = ScreenTextOf(line, ScreenAnnouncementSeconds);
   shown.small = true;
+  shown.answer = std::move(answer);
   screenMessages.Push(std::move(shown), Now());
 }
 

@@ -24,9 +24,10 @@ class ChatLines final : public WindowFeature {
 
   // Shows a message of the client itself: it stays in the chat, and is shown over the world for a while.
   void Tell(std::string text);
-  // Does the same at the top of the screen, or in the header of a window, where it covers nothing that is being
-  // written.
-  void TellAtTop(std::string text);
+  // Does the same for a question of another player that has to wait: at the top of the screen, or in the header of a
+  // window, where it covers nothing that is being written. `answer` shows the question when the player presses the
+  // text.
+  void TellAtTop(std::string text, std::function<void()> answer);
 
   // The lines of both lists expire by themselves.
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }

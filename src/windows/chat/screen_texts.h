@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -20,6 +21,7 @@ struct ScreenText {
   ScreenMessageGroup group = ScreenMessageGroup::Top;  // this and `small` are not used for announcements
   bool small = false;
   Snapshot<ChatMessage> source;  // the system's line from which the text was made, if any
+  std::function<void()> answer;  // called when the player presses the text; may be empty
 };
 
 // The newest few texts, oldest first. A change of the revision means that they have to be drawn anew.

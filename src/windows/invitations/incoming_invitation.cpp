@@ -12,7 +12,9 @@ void IncomingInvitation::Begin(double packetAge) {
   if (slot.IsSteering()) {
     place = kind;
     const InvitationView view = View();
-    chat.TellAtTop(Concat(view.player, " · ", view.detail));
+    chat.TellAtTop(Concat(view.player, " · ", view.detail), [this, told = number] {
+      if (told == number && Held()) Appear();
+    });
   } else if (!opened || slot.Window() != kind) {  // otherwise it replaces the previous invitation
     Appear();
   }

@@ -7,11 +7,12 @@ namespace orvessa {
 
 bool WaitingQuestion::Opens(std::int64_t generation, const std::function<std::string()>& news) {
   if (generation == shown) return false;
-  if (slot.Window() == window || MayAsk(slot)) {
+  if (generation == wanted || slot.Window() == window || MayAsk(slot)) {
     shown = generation;
     return true;
   }
-  if (std::exchange(told, generation) != generation) chat.TellAtTop(news());
+  if (std::exchange(told, generation) != generation)
+    chat.TellAtTop(news(), [this, generation] { wanted = generation; });
   return false;
 }
 

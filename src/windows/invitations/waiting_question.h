@@ -25,7 +25,8 @@ class WaitingQuestion {
   WindowSlot& slot;
   ChatLines& chat;
   const GameWindowKind window;
-  std::int64_t shown = 0, told = 0;  // the last question for which the window has opened, and that the player was told
+  // The last question for which the window has opened, that the player was told, and that he wants to see at once.
+  std::int64_t shown = 0, told = 0, wanted = 0;
 };
 
 }  // namespace orvessa

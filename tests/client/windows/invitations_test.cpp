@@ -79,7 +79,7 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу") && !asks());
   key(InputEvent::Kind::KeyUp, Key::D);
   EXPECT_FALSE(asks()) << "he may only take another key";
-  rig.Advance(1);
+  rig.Advance(3);
   EXPECT_TRUE(asks());
   refuse();
 
@@ -115,10 +115,31 @@ TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
       EXPECT_FALSE(rig.Sees(reject));
       if (!late) EXPECT_TRUE(rig.Sees(news));
       steer(InputEvent::Kind::KeyUp);
-      rig.Advance(1);
+      rig.Advance(3);
       EXPECT_EQ(rig.Sees(reject), !late);
       late ? rig.Advance(5) : rig.Tap(reject);
     }
+  }
+}
+
+TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
+  const char* const questions[][3] = {{"invite-party", "Приглашает вас в группу", "#party-invitation-reject"},
+                                      {"invite-trade Торвин", "Хочет обменяться с вами", "#trade-invitation-reject"},
+                                      {"invite-duel Торвин", "Вызывает вас на дуэль", "#duel-invitation-reject"},
+                                      {"invite-friend Бруно", "Бруно предлагает дружбу", "#friends-invite-reject"},
+                                      {"invite-room", "приглашает в комнату «", "#matching-invitation-reject"}};
+  WindowRig rig({}, 2);
+  rig.player.GetEngine().input.Inject({.kind = InputEvent::Kind::KeyDown, .key = Key::D});
+  rig.Settle();
+  for (const auto& [asks, news, reject] : questions) {
+    SCOPED_TRACE(asks);
+    rig.Command(asks);
+    EXPECT_FALSE(rig.Sees(reject));
+    rig.player.Wait(0.5);
+    rig.Tap(news);
+    rig.Tap(reject);
+    if (rig.windows.IsOpen()) rig.Tap("#window-close");
+    rig.Advance(10);
   }
 }
 
