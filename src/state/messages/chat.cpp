@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
@@ -84,7 +85,13 @@ Snapshot<SystemMessage> ChatStore::ApplySystem(ByteSpan packet) {
 
 Snapshot<ChatMessage> ChatStore::Append(ChatMessage message) {
   messages.push_back(std::make_shared<const ChatMessage>(std::move(message)));
-  if (messages.size() > MaximumLines) messages.pop_front();
+  if (messages.size() > MaximumLines) {
+    std::map<std::int32_t, int> lines;
+    for (const Snapshot<ChatMessage>& line : messages) ++lines[line->channel];
+    const std::int32_t fullest =
+        std::ranges::max_element(lines, {}, [](const auto& entry) { return entry.second; })->first;
+    messages.erase(std::ranges::find(messages, fullest, &ChatMessage::channel));
+  }
   ++revision;
   return messages.back();
 }

@@ -71,7 +71,7 @@ void ChatLog::Refresh() {
   });
 }
 
-// Relies on the store, which only adds lines at its end and drops them at its start.
+// Relies on the store, which adds lines only at its end.
 void ChatLog::FollowStore() {
   std::vector<const Snapshot<ChatMessage>*> wanted;
   for (const Snapshot<ChatMessage>& line : slot.client.stores.chat.Messages()) {
@@ -79,9 +79,12 @@ void ChatLog::FollowStore() {
   }
   if (wanted.size() > options.rows) wanted.erase(wanted.begin(), wanted.end() - std::ptrdiff_t(options.rows));
 
-  const auto kept = wanted.empty() ? rows.end() : std::ranges::find(rows, *wanted.front(), &Row::line);
-  for (auto row = rows.begin(); row != kept; ++row) row->element->Remove();
-  rows.erase(rows.begin(), kept);
+  auto next = wanted.begin();
+  std::erase_if(rows, [&](const Row& row) {
+    if (next != wanted.end() && **next == row.line) return ++next, false;
+    row.element->Remove();
+    return true;
+  });
   if (rows.empty() && !wanted.empty()) Clear();  // removes the demo lines
 
   for (std::size_t i = 0; i < wanted.size(); ++i) {

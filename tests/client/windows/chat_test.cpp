@@ -382,6 +382,21 @@ TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "пишу!");
 }
 
+TEST(Chat, TheMessagesOfAFightDoNotDisplaceWhatWasSaid) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  rig.client.stores.chat.Apply(Line(ChatChannel::Whisper, "Есть минутка?"));
+  for (int i = 0; i < 300; ++i) {
+    rig.client.stores.chat.Append({.channel = ChatChannel::System, .text = Concat("удар ", i)});
+    if (i % 50 == 0) rig.Settle();
+  }
+  rig.Settle();
+  const std::vector<Ref<Label>> lines = rig.player.Get(".chat-history")->FindAll<Label>(".chat-line");
+  ASSERT_EQ(lines.size(), 200u);
+  EXPECT_THAT(lines[0]->Text(), testing::HasSubstr("Есть минутка?"));
+  for (int i = 1; i < 200; ++i) EXPECT_EQ(lines[i]->Text(), Concat("удар ", 100 + i));
+}
+
 TEST(Chat, ANewLineThatDoesNotFitIsShownFromItsBeginning) {
   WindowRig rig{{.width = 800, .height = 360}};
   rig.Open(GameWindowKind::Chat);
