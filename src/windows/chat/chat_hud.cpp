@@ -18,19 +18,13 @@ Ref<Element> GlassBlock(ToolkitUI::Parent hud, std::string_view name, std::strin
   return block;
 }
 
-// Whether only a party or clan reads what is written on the tab.
-bool IsForFew(int tab) {
-  const std::int32_t type = HudChatTabs[tab].type;
-  return type == ChatChannel::Party || type == ChatChannel::Clan;
-}
-
 }  // namespace
 
 ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
     : WindowFeature(slot), lines(lines), dictation(device, slot.client.clock, hudText) {
   locationAsked = lines.LocationAsked.Subscribe([this] {
     viewports[SystemTab] = {};
-    if (!splitSystem) Select(SystemTab);
+    if (!splitSystem) Choose(SystemTab);
   });
 }
 
@@ -48,7 +42,6 @@ void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
   if (hudText.empty()) TakeBackLine();
-  ObserveWriting();
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
@@ -110,12 +103,10 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
 
 void ChatHud::Choose(int tab) {
   dictation.Cancel();
-  ObserveWriting();
-  const int home = Written().tab;
-  if (home != tab && home != AnyTab) {
-    const bool staysPrivate = IsForFew(home) && ChatChannelAvailable(Stores(), HudChatTabs[home].type);
-    if (staysPrivate || IsAwaited(tab)) PutLineAside();
-  }
+  const int from = unread.Selected();
+  const std::int32_t channel = HudChatTabs[from].type;
+  const bool canSend = channel != ChatChannel::System && ChatChannelAvailable(Stores(), channel);
+  if (tab != from && Written().tab == from && canSend) PutLineAside();
   Select(tab);
 }
 
@@ -152,10 +143,12 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                             .classes = "grow",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
-  // A low chat has no tabs, so a player who begins a line there means the people around, or those for whom he wrote
-  // last.
+  // A low chat has no tabs, so a player who begins a line there means the people around, unless he has last read what
+  // his party or clan writes.
   input->On<FocusIn>([this] {
-    if (hudText.empty() && !IsForFew(unread.Selected()) && !tabs[0].button->IsVisible()) Select(0);
+    const std::int32_t channel = HudChatTabs[unread.Selected()].type;
+    const bool isForFew = channel == ChatChannel::Party || channel == ChatChannel::Clan;
+    if (hudText.empty() && !isForFew && !tabs[0].button->IsVisible()) Select(0);
   });
   // The key that has deleted a whisper must not delete the line that is back, too, while it is held down.
   input->On<KeyDown>(
@@ -184,10 +177,11 @@ Task<> ChatHud::SendHudChat() {
   const BegunLine line = Written();
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
   std::erase(waiting, line);  // the player may have left it for another line meanwhile
-  if (hudText != line.text) co_return;
-  hudText.clear();
-  if (input) input->SetSilently("");
-  CloseChatKeyboard();
+  if (hudText == line.text) {
+    hudText.clear();
+    if (input) input->SetSilently("");
+  }
+  if (hudText.empty()) CloseChatKeyboard();
 }
 
 void ChatHud::BeginWhisper(std::string_view name) {
@@ -205,15 +199,9 @@ void ChatHud::BeginWhisper(std::string_view name) {
   input->Select(int(hudText.size()), int(hudText.size()));
 }
 
-void ChatHud::ObserveWriting() {
-  if (observedText == hudText) return;
-  observedText = hudText;
-  writtenOn = unread.Selected();
-}
-
 ChatHud::BegunLine ChatHud::Written() const {
-  const bool isForTab = Typed().channel == HudChatTabs[unread.Selected()].type;
-  return {isForTab ? writtenOn : AnyTab, hudText};
+  const int tab = unread.Selected();
+  return {Typed().channel == HudChatTabs[tab].type ? tab : AnyTab, hudText};
 }
 
 void ChatHud::PutLineAside() {

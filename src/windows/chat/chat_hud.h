@@ -30,7 +30,7 @@ class ChatHud final : public WindowFeature {
     int shown = 0;
   };
   struct BegunLine {
-    int tab = 0;  // where it was written; AnyTab if the text itself names its channel or recipient
+    int tab = 0;  // AnyTab if the text itself names its channel or recipient
     std::string text;
     bool operator==(const BegunLine&) const = default;
   };
@@ -46,16 +46,13 @@ class ChatHud final : public WindowFeature {
   void BuildTabs(ToolkitUI::Parent row);
   void BuildInput(ToolkitUI::Parent row);
   Ref<ChatLog> AddLog(ToolkitUI::Parent parent, int tab);
-  // Turns to the tab that the player has tapped. The line goes along, unless it was written for the party or clan, or
-  // another line waits there.
+  // Turns to another tab. A line that can be sent on its own tab waits there, so that nobody else reads it.
   void Choose(int tab);
   void Select(int tab);
   void ShowSelectedTab();
   void RefreshHudTabCounts();
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
-  // To be called after the text may have changed, as dictation does not report it.
-  void ObserveWriting();
   BegunLine Written() const;
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
   // Empties the field. The line comes back when the field is empty again on its tab.
@@ -66,8 +63,6 @@ class ChatHud final : public WindowFeature {
   ChatLines& lines;
   ChatUnread unread;
   std::string hudText;
-  std::string observedText;
-  int writtenOn = 0;               // the tab on which the text was changed last
   std::vector<BegunLine> waiting;  // newest first
   bool keyIsHeld = false;          // the key that was pressed before the last of these lines came back
   ChatDictation dictation;
