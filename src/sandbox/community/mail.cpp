@@ -214,6 +214,7 @@ class Mail final : public Feature {
   }
 
   void Entered(Actor& player) override {
+    if (!boards[player.Id()].received.empty()) TellUnread(player);
     if (world.inhabitants == 0) return;
     world.After(FirstLetterSeconds, player, [this](Actor& self) {
       if (boards[self.Id()].received.empty()) Write(self, /*price=*/0);
