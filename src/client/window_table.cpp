@@ -88,7 +88,7 @@ void AddWindows(ClientFeatures& features) {
 
   auto& clanManagement = windows.Add<ClanManagement>(Step::ClanManagement);
   auto& clanRelations = windows.Add<ClanRelations>(Step::ClanRelations);
-  windows.Add<ClanInvitations>(Step::ClanInvitation, features.ui, clanRelations).Join(features.uiPass);
+  windows.Add<ClanInvitations>(Step::ClanInvitation, features.ui, clanRelations, chat).Join(features.uiPass);
   auto& clanSearch = windows.Add<ClanSearchWindow>(Kind::ClanSearch);
   auto& clanDevelopment = windows.Add<ClanDevelopmentWindow>(Kind::ClanDevelopment, clanSearch);
   auto& emblems = windows.Add<EmblemEditor>(Kind::ResidenceEmblem, clanManagement.store, dialogue,

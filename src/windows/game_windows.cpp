@@ -215,7 +215,7 @@ void GameWindows::Reset() {
 }
 
 bool GameWindows::IsIdle() const {
-  if (IsTyping() || IsSteering()) return false;
+  if (IsTyping() || IsBusy()) return false;
   const Entry* shown = ViewOf(window);
   if (!shown) return true;
   const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };
@@ -231,22 +231,22 @@ bool GameWindows::Hunts() const {
          (target && target->isNpc && target->attackable && !target->dead);
 }
 
-void GameWindows::ObserveSteering() {
+void GameWindows::ObservePresses() {
   const Input& input = Engine::Current().input;
   const double now = client.clock.Now();
-  if (input.Stick() != Vec2(0)) steeredAt = now;
-  if (!input.Touches().empty() || input.Held(Key::Any)) pressedAt = now;
+  if (input.Stick() != Vec2(0) || !input.Touches().empty() || input.Held(Key::Any)) pressedAt = now;
   if (Hunts()) huntedAt = now;
 }
 
-// A player who hunts runs up to the beast and strikes it without further presses, and then looks for the next one. An
-// automatic hunt needs no presses at all, so it keeps no question waiting.
-bool GameWindows::IsSteering() const {
-  constexpr double Pause = 3, PauseInHunt = 10, NextHunt = 5;
+// Whoever writes, walks or hunts may make a longer pause: he thinks about a word, runs up to a beast, strikes it
+// without further presses, and looks for the next one. An automatic hunt needs no presses at all, so it keeps no
+// question waiting.
+bool GameWindows::IsBusy() const {
+  constexpr double Pause = 3, LongPause = 10, NextHunt = 5;
   const WorldEntity* player = client.stores.world.Player();
   const double now = client.clock.Now();
-  const bool acts = now - huntedAt < NextHunt || (player && player->moving);
-  return !IsOpen() && (now - steeredAt < Pause || (acts && now - pressedAt < PauseInHunt));
+  const bool acts = IsTyping() || now - huntedAt < NextHunt || (player && player->moving);
+  return now - pressedAt < (acts ? LongPause : Pause);
 }
 
 // ---- The one request
@@ -326,7 +326,7 @@ void GameWindows::Reject() {
 // ---- The frame
 
 void GameWindows::Observe() {
-  ObserveSteering();
+  ObservePresses();
   Walk(window_order::Observe, [this](Entry* entry, Host) {
     if (!entry) {
       ObserveRequestTimeout();

@@ -44,7 +44,7 @@ class GameWindows final : public MainTasks {
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
   // These are described at WindowSlot.
   bool IsIdle() const;
-  bool IsSteering() const;
+  bool IsBusy() const;
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
   void Close();
@@ -109,7 +109,7 @@ class GameWindows final : public MainTasks {
   bool ApplyOwn(window_order::Host step, ByteSpan packet);
   void Reject();
   void ObserveRequestTimeout();
-  void ObserveSteering();
+  void ObservePresses();
   bool Hunts() const;
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
@@ -124,8 +124,8 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
-  // When the player last held the stick, pressed anything, and hunted.
-  double steeredAt = -INFINITY, pressedAt = -INFINITY, huntedAt = -INFINITY;
+  // When the player last pressed anything, and hunted.
+  double pressedAt = -INFINITY, huntedAt = -INFINITY;
   Ref<Element> shell;  // of the window that was built last
 };
 

@@ -7,13 +7,15 @@
 #include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
 #include "ui/toolkit/interrupted_typing.h"
+#include "windows/chat/chat_lines.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 
 void ClanInvitations::Join(UiPass& uiPass) {
   uiPass.AddKey("clanInvitationKey", [this] {
-    return Invitations().Revision() + relations.store.InvitationRevision();  // the sum is unique, as both only grow
+    // The sum is unique, as both only grow.
+    return 2 * (Invitations().Revision() + relations.store.InvitationRevision()) + shown;
   });
   uiPass.modals.insert(uiPass.modals.begin(), {"clan invitation", [this] { return slot.client.InWorld() && Visible(); },
                                                [this](const Ref<Element>& layer) { Build(layer); }});
@@ -22,6 +24,9 @@ void ClanInvitations::Join(UiPass& uiPass) {
 void ClanInvitations::Observe() {
   Invitations().Observe(Now());
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
+  shown = Asks() && (shown || !slot.IsBusy());
+  if (Asks() && !shown && !told) chat.TellAtTop(News(), [this] { shown = Asks(); });
+  told = Asks();
   ui.open.clanInvitation = Visible();
 }
 
@@ -52,6 +57,12 @@ Task<> ClanInvitations::SendAllyAnswer(bool accepted) {
   relations.store.ForgetAlliance();
   co_await AsyncAction([this] { return senders::RequestClan(Session()); })();
   if (relations.shown.alliance) co_await relations.RequestAlliance();
+}
+
+std::string ClanInvitations::News() const {
+  if (const auto& prompt = Invitations().Prompt())
+    return Concat(prompt->inviterName, " · ", L::F("Приглашает тебя в клан «{0}».", prompt->clanName));
+  return Concat(AllyPrompt()->requestorName, " · ", L::T("Приглашает твой клан в альянс"));
 }
 
 void ClanInvitations::Build(ToolkitUI::Parent layer) {

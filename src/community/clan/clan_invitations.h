@@ -6,24 +6,28 @@
 
 namespace orvessa {
 
+class ChatLines;
 class UiPass;
 struct UiState;
 
 // The questions whether the player joins a clan, and whether his clan joins an alliance. They are modal, and cover any
-// other window. The second waits until the first is answered, while its time runs.
+// other window. The second waits until the first is answered, while its time runs. While the player is busy, he is only
+// told of them.
 class ClanInvitations final : public WindowFeature {
  public:
-  ClanInvitations(WindowSlot& slot, UiState& ui, ClanRelations& relations)
-      : WindowFeature(slot), ui(ui), relations(relations) {}
+  ClanInvitations(WindowSlot& slot, UiState& ui, ClanRelations& relations, ChatLines& chat)
+      : WindowFeature(slot), ui(ui), relations(relations), chat(chat) {}
 
   void Join(UiPass& uiPass);
 
  private:
   ClanInvitationStore& Invitations() const { return Stores().social.clanInvitation; }
   const Snapshot<AllyInvitation>& AllyPrompt() const { return relations.store.Invitation(); }
-  bool Visible() const { return Invitations().Visible() || AllyPrompt(); }
+  bool Asks() const { return Invitations().Prompt() || AllyPrompt(); }
+  bool Visible() const { return Asks() ? shown : Invitations().Visible(); }
   void Observe() override;
   void Reset() override;
+  std::string News() const;
   void Build(ToolkitUI::Parent layer);
   void BuildClanPrompt(const ToolkitWindow& window, const Snapshot<ClanInvitation>& prompt);
   void BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<AllyInvitation>& prompt);
@@ -33,6 +37,8 @@ class ClanInvitations final : public WindowFeature {
 
   UiState& ui;
   ClanRelations& relations;
+  ChatLines& chat;
+  bool told = false, shown = false;  // for the question that waits for its answer
 };
 
 }  // namespace orvessa

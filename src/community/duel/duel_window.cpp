@@ -23,10 +23,13 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
   switch (PacketKey(packet.bytes)) {
     case DuelOpcode::AskStart:
       challengedAt = Now() - std::max(0.0, packet.age);
-      if (!ExpectsQuestions(slot.Window())) {
+      if (!ExpectsQuestions(slot.Window()) || slot.IsBusy()) {
         chat.TellAtTop(store.RequestParty() ? L::F("{0} вызывает вашу группу на групповую дуэль", *store.Requester())
                                             : L::F("{0} вызывает вас на дуэль", *store.Requester()),
-                       [this] { Ask(); });
+                       [this] {
+                         Ask();
+                         ShowNow();
+                       });
       }
       break;
     case DuelOpcode::Start:
@@ -58,7 +61,7 @@ void DuelWindow::Ask() {
   const double waited = Now() - *challengedAt;
   challengedAt.reset();
   asked = store.RequestGeneration();
-  Begin(waited);
+  Hold(waited);
 }
 
 void DuelWindow::Observe() {
@@ -88,7 +91,11 @@ InvitationView DuelWindow::View() const {
 
 Task<bool> DuelWindow::Answer(bool accepted) {
   store.DismissRequest(asked);
-  if (accepted) StopTyping();
+  if (accepted) {
+    StopTyping();
+    slot.Close();
+    if (closePanel) closePanel();
+  }
   return senders::AnswerDuel(Session(), store.RequestParty(), accepted);
 }
 

@@ -21,6 +21,9 @@ class DuelWindow final : public IncomingInvitation {
   // Returns nothing without a duel.
   std::optional<Task<>> SurrenderDuel();
 
+  // Closes the panel of the bag and the settings, which would hide the beginning of a duel.
+  std::function<void()> closePanel;
+
  private:
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override;

@@ -9,7 +9,7 @@ namespace orvessa {
 GameWindowKind WindowSlot::Window() const { return host.Window(); }
 bool WindowSlot::Has(GameWindowKind kind) const { return host.Has(kind); }
 bool WindowSlot::IsIdle() const { return host.IsIdle(); }
-bool WindowSlot::IsSteering() const { return host.IsSteering(); }
+bool WindowSlot::IsBusy() const { return host.IsBusy(); }
 void WindowSlot::Open(GameWindowKind kind) { host.Open(kind); }
 void WindowSlot::Show(GameWindowKind kind) { host.Show(kind); }
 void WindowSlot::Close() { host.Close(); }

@@ -28,8 +28,8 @@ class WindowSlot {
   // Whether another window can open by itself without disturbing the player: he does not write, talk to a friend or
   // answer a question.
   bool IsIdle() const;
-  // Whether the player moves his character or fights with his own hands, without an open window.
-  bool IsSteering() const;
+  // Whether the player is about to press something, so that a window that opened by itself would take his press.
+  bool IsBusy() const;
   // Opens the window for the player, and runs its Open. Show and Open do nothing for a kind without a window, or with a
   // disabled one.
   void Open(GameWindowKind kind);

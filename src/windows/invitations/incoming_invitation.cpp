@@ -6,21 +6,32 @@
 namespace orvessa {
 
 void IncomingInvitation::Begin(double packetAge) {
+  Hold(packetAge);
+  if (!waits) return;
+  if (!slot.IsBusy()) return Appear();
+  const InvitationView view = View();
+  chat.TellAtTop(Concat(view.player, " · ", view.detail), [this, told = number] {
+    if (told == number) ShowNow();
+  });
+}
+
+void IncomingInvitation::Hold(double packetAge) {
+  const bool replacesPrevious = deadline && !waits && place == slot.Window();
   deadline = Now() + InvitationDuration - std::max(0.0, packetAge);
   actorId = Stores().world.PlayerId();
   ++number;
-  if (slot.IsSteering()) {
-    place = kind;
-    const InvitationView view = View();
-    chat.TellAtTop(Concat(view.player, " · ", view.detail), [this, told = number] {
-      if (told == number && Held()) Appear();
-    });
-  } else if (!opened || slot.Window() != kind) {  // otherwise it replaces the previous invitation
-    Appear();
-  }
+  waits = !replacesPrevious;
+  // The player may open the window of the feature himself, and find the question there.
+  if (waits) place = slot.Window() == kind ? GameWindowKind::Closed : kind;
+}
+
+void IncomingInvitation::ShowNow() {
+  if (waits && Held()) Appear();
 }
 
 void IncomingInvitation::Appear() {
+  waits = false;
+  slot.toolkit.HideTooltip();  // a card of the window below would cover the answers
   opened = slot.Window() == GameWindowKind::Closed;
   place = opened ? kind : slot.Window();
   if (opened) slot.Show(kind);
@@ -35,8 +46,8 @@ void IncomingInvitation::Observe() {
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
     // The player has finished what he was doing, or the window behind the invitation was closed.
-    const bool mayAppear = !slot.IsSteering() && *deadline - Now() >= ShortestQuestion;
-    if (slot.Window() == GameWindowKind::Closed && mayAppear) Appear();
+    const bool isHidden = waits || slot.Window() == GameWindowKind::Closed;
+    if (isHidden && !slot.IsBusy() && *deadline - Now() >= ShortestQuestion) Appear();
     return;
   }
   deadline.reset();

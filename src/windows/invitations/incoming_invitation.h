@@ -7,8 +7,8 @@ namespace orvessa {
 class ChatLines;
 
 // A question of another player with a time limit. It is shown instead of the open window, which returns afterwards, and
-// is refused automatically when the time is over, whether it is shown or not. While the player steers his character or
-// fights, he is only told of it: a window would hide the fight, and take his presses.
+// is refused automatically when the time is over, whether it is shown or not. While the player is busy, he is only told
+// of it: a window would hide what he does, and take his presses. He can press the text to see the question at once.
 class IncomingInvitation : public GameWindow {
  public:
   static constexpr double InvitationDuration = 15;
@@ -22,6 +22,10 @@ class IncomingInvitation : public GameWindow {
   virtual void Begin(double packetAge);
 
  protected:
+  // Lets the invitation wait until the player is not busy, without telling him.
+  void Hold(double packetAge);
+  // Shows an invitation that waits.
+  void ShowNow();
   // Whether the store still holds the invitation that Begin found there.
   virtual bool Current() const = 0;
   // If no window was open, the invitation has opened the window of its feature. Returns whether that has nothing to
@@ -38,7 +42,7 @@ class IncomingInvitation : public GameWindow {
   void Observe() override;
   void Reset() override {
     deadline.reset();
-    opened = false;
+    opened = waits = false;
   }
 
  private:
@@ -57,6 +61,7 @@ class IncomingInvitation : public GameWindow {
   const GameWindowKind kind;
   GameWindowKind place = GameWindowKind::Closed;  // the window that the invitation is shown instead of
   bool opened = false;                            // true if the invitation itself has opened the window
+  bool waits = false;                             // true until the invitation appears
   std::optional<double> deadline;
   std::int32_t actorId = 0;
   int number = 0;  // counts the invitations: a button answers only the one that it was built for

@@ -19,6 +19,7 @@ TEST(Duel, AChallengeIsAnsweredOnceAndLateAcceptanceIsARefusal) {
   rig.Tap("#duel-invitation-accept");
   EXPECT_THAT(rig.Sent("d01c"), ElementsAre("d01c00000000000000000001000000"));
 
+  rig.Pause();
   rig.Receive(Challenge);
   rig.Tap("#window-close");
   rig.Receive(Challenge);
@@ -34,6 +35,7 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   rig.Receive(Challenge);
   EXPECT_TRUE(rig.Sees("Эйра вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
   rig.Tap("#window-close");
+  rig.Advance(3);
   EXPECT_TRUE(rig.Sees("#duel-invitation"));
   rig.Tap("#duel-invitation-reject");
 
@@ -51,6 +53,7 @@ TEST(Duel, AChallengeGivesBackTheWindowThatItWasShownInsteadOf) {
   WindowRig rig;
   rig.Open(GameWindowKind::Friends);
   rig.Type("#friends-add", "Лада");
+  rig.Pause();
   rig.Receive(Challenge);
   EXPECT_FALSE(rig.Sees("#friends-add"));
   rig.Tap("#duel-invitation-reject");

@@ -63,7 +63,7 @@ TEST_F(Friends, AreTheSameInBothLanguages) {
 
 TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   rig.Open(GameWindowKind::Map);
-  rig.Command("invite-friend Бруно");
+  rig.Ask("invite-friend Бруно");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Friends);
   EXPECT_TRUE(rig.Sees("Новое приглашение в друзья") && rig.Sees("Список друзей пуст"));
   rig.Type("#friends-add", "Лада");
@@ -99,7 +99,7 @@ TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
   Befriend("Эйра");
   rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
   rig.Type("#friends-chat-text", "Привет");
-  rig.Command("invite-friend Бруно");
+  rig.Ask("invite-friend Бруно");
   EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу"));
   EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
   rig.Tap("#friends-chat-send");
@@ -111,7 +111,7 @@ TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
 
 TEST_F(Friends, AnInvitationThatWasSeenWhileTypingLetsTheWindowClose) {
   rig.Type("#friends-add", "Лада");
-  rig.Command("invite-friend Бруно");
+  rig.Ask("invite-friend Бруно");
   EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
   EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
   rig.Tap("#window-close");
@@ -159,19 +159,20 @@ TEST_F(Friends, AMessageWaitsForItsFriendUntilTheWindowIsClosed) {
 
 TEST_F(Friends, AnInvitationThatIsNotAnsweredHoldsBackNoOthersForever) {
   rig.Tap("#window-close");
-  rig.Command("invite-friend Бруно");
-  rig.Command("invite-room");
+  rig.Ask("invite-friend Бруно");
+  rig.Ask("invite-room");
   EXPECT_FALSE(rig.Sees("#matching-invitation-reject"));
   rig.Advance(91);
-  rig.Command("invite-room");
+  rig.Ask("invite-room");
   EXPECT_TRUE(rig.Sees("#matching-invitation-reject"));
 }
 
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
   rig.Open(GameWindowKind::Party);
-  rig.Command("invite-friend Бруно");
+  rig.Ask("invite-friend Бруно");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
   rig.Tap("#window-close");
+  rig.Pause();
   EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
 }
 

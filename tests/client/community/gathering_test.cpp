@@ -36,7 +36,7 @@ TEST(PartyMatching, ARoomIsMadeFilledAndClosed) {
 
 TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
   WindowRig rig;
-  rig.Command("invite-room");
+  rig.Ask("invite-room");
   rig.Tap("#matching-invitation-accept");
   EXPECT_THAT(rig.Sent(), ElementsAre(Wire("7f 00000000 ffffffff 01000000"), Wire("d0 3000 01000000")));
   EXPECT_TRUE(rig.Sees("Состав и параметры комнаты подтверждены сервером"));
@@ -44,19 +44,19 @@ TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
 
 TEST(PartyMatching, AnInvitationTakesItsWindowAlong) {
   WindowRig rig;
-  rig.Command("invite-room");
+  rig.Ask("invite-room");
   rig.Tap("#matching-invitation-reject");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
-  rig.Command("invite-room");
+  rig.Ask("invite-room");
   EXPECT_FALSE(rig.Sees("Отказ отправлен"));
   rig.Advance(16);
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
 
   rig.Open(GameWindowKind::PartyMatching);
-  rig.Command("invite-room");
+  rig.Ask("invite-room");
   rig.Tap("#matching-invitation-reject");
   EXPECT_TRUE(rig.Sees("Отказ отправлен"));
-  rig.Command("invite-room");
+  rig.Ask("invite-room");
   EXPECT_TRUE(rig.Sees("#matching-invitation-reject") && !rig.Sees("Отказ отправлен"));
 }
 

@@ -61,7 +61,7 @@ TEST_F(PartyWindow, ANewPartyHasNobodyOfTheOldOne) {
   rig.Open(GameWindowKind::Party);
   rig.Command("party 0");
   EXPECT_TRUE(rig.Sees("Ты больше не в группе"));
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_EQ(rig.player.Get("#window-Party")->FindAll(".party-member").size(), Party().Members()->size());
 }
@@ -75,7 +75,7 @@ TEST_F(PartyWindow, WhoJoinsAPartySeesItThoughNobodyHasJoinedHis) {
   });
   rig.Tap(".party-chip");
   rig.Receive(packets::PartyJoinAnswer(false));
-  rig.Command("invite-party Торвин");
+  rig.Ask("invite-party Торвин");
   rig.Tap("#party-invitation-accept");
   EXPECT_TRUE(rig.Sees("#party-begin-leave"));
 }
@@ -126,7 +126,7 @@ TEST_F(PartyWindow, VotesOnTheLoot) {
   EXPECT_TRUE(rig.Sees("Сервер завершил голосование. Текущая добыча: По очереди + спойл"));
 
   rig.Command("party 0");
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Tap("#party-invitation-accept");
   rig.Command("party-vote 3");
   EXPECT_TRUE(rig.Sees("Осталось 30 сек."));
@@ -142,7 +142,7 @@ TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   rig.Open(GameWindowKind::Party);
   rig.Type("#party-invite-name", "Бруно");
   rig.Tap("#party-invite-submit");
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
   EXPECT_TRUE(Party().InParty());

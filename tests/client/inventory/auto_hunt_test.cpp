@@ -236,7 +236,7 @@ TEST_F(Hunting, AnAppliedProfileReplacesUnsavedConditions) {
 TEST_F(Hunting, ItsWindowsMakeRoomForAQuestion) {
   OpenSettings();
   for (const char* shown : {"#auto-hunt-window", "#auto-rules-window"}) {
-    rig.Command("invite-party");
+    rig.Ask("invite-party");
     EXPECT_FALSE(rig.Sees(shown));
     rig.Tap("#party-invitation-reject");
     EXPECT_TRUE(rig.Sees(shown));

@@ -44,7 +44,7 @@ struct LostConnectionRig : WindowRig {
   }
   std::int32_t Herrings() const { return ObjectOf(Herring); }
   void OfferHerrings() {
-    Command("invite-trade Торвин");
+    Ask("invite-trade Торвин");
     Tap("#trade-invitation-accept");
     Advance(1);
     Tap(Concat("#trade-inventory-", Herrings()));

@@ -290,7 +290,7 @@ TEST_F(Trade, APlayerGivesAndGetsWhatBothHaveConfirmed) {
 }
 
 TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
-  rig.Command("invite-trade Торвин");
+  rig.Ask("invite-trade Торвин");
   rig.Tap("#trade-invitation-accept");
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5501000000"));
   rig.Advance(1);
@@ -339,7 +339,7 @@ TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
                                                              {"invite-trade Торвин", "#trade-invitation-reject"},
                                                              {"invite-trade Торвин", ""}};
   for (const auto& [invitation, refuse] : invitations) {
-    rig.Command(invitation);
+    rig.Ask(invitation);
     EXPECT_FALSE(rig.Sees("#commerce-go"));
     *refuse ? rig.Tap(refuse) : rig.Advance(16);
     EXPECT_TRUE(rig.Sees("#commerce-deal-9001") && rig.Enabled("#commerce-go")) << invitation;
@@ -351,13 +351,13 @@ TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
   rig.Mute("40");
   rig.Tap("#commerce-go");
   const std::vector<std::string> order = rig.Sent("40");
-  rig.Command("invite-trade Торвин");
+  rig.Ask("invite-trade Торвин");
   rig.Mute("");
   rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
   rig.Tap("#trade-invitation-reject");
   EXPECT_TRUE(rig.Sees("Покупка совершена"));
   EXPECT_EQ(Held(9001), bread + 1);
-  rig.Command("invite-trade Торвин");
+  rig.Ask("invite-trade Торвин");
   rig.Tap("#trade-invitation-accept");
   rig.Advance(1);
   EXPECT_TRUE(rig.Sees("#commerce-confirm"));
@@ -371,7 +371,7 @@ TEST_F(Trade, UntilThePurseIsToldTheSumOfTheListCounts) {
 }
 
 TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
-  rig.Command("invite-trade Торвин");
+  rig.Ask("invite-trade Торвин");
   EXPECT_TRUE(rig.Sees("Хочет обменяться с вами") && rig.Sees("Торвин"));
   rig.Advance(16);
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));

@@ -35,11 +35,11 @@ TEST_F(WindowPictures, ChatBlock) {
 }
 
 TEST_F(WindowPictures, Invitations) {
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Advance(3);
   rig.Picture("party-invitation");
   rig.Tap("#party-invitation-reject");
-  rig.Command("invite-clan");
+  rig.Ask("invite-clan");
   rig.Picture("clan-invitation");
 }
 

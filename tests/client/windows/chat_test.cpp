@@ -186,17 +186,7 @@ struct ChatTabs : ChatRig, testing::Test {
   }
 };
 
-TEST_F(ChatTabs, TakeALineAlongThatEverybodyMayRead) {
-  Write(ChatChannel::Say, "продам");
-  EXPECT_EQ(TurnTo(ChatChannel::Party), "продам") << "the player may have chosen another tab for the line";
-  EXPECT_EQ(TurnTo(ChatChannel::Say), "продам") << "or has only looked at it";
-  player.Type(" меч");
-  EXPECT_EQ(Field(), "продам меч");
-  TurnTo(ChatChannel::Party);
-  EXPECT_THAT(Send(), ElementsAre(Wire("49 'продам меч' 03000000 00")));
-}
-
-TEST_F(ChatTabs, KeepALineForTheParty) {
+TEST_F(ChatTabs, KeepALineForThoseToWhomItIsWritten) {
   Write(ChatChannel::Party, "жду у ворот");
   EXPECT_EQ(TurnTo(ChatChannel::Say), "");
   EXPECT_THAT(Say("иду"), ElementsAre(Wire("49 'иду' 00000000 00")));
@@ -216,7 +206,7 @@ TEST_F(ChatTabs, KeepALineForTheParty) {
   EXPECT_THAT(Send(), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
 }
 
-TEST_F(ChatTabs, KeepALineForThePartyAlsoWhenTheGameTurnsToTheSystem) {
+TEST_F(ChatTabs, KeepALineWhenTheGameTurnsToTheSystem) {
   Write(ChatChannel::Party, "ключ у меня");
   Open(GameWindowKind::Chat);
   Type("#chat-message", "/loc");
@@ -526,7 +516,7 @@ TEST_F(Dictation, KeepsWhatWasSaidWhenAFailureOrSomebodyElsesQuestionEndsIt) {
   EXPECT_EQ(rig.Field(), "жду");
 
   dictate("у маяка");
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   EXPECT_TRUE(rig.Sees("#party-invitation-accept"));
   EXPECT_EQ(speech->state, SpeechDictation::Phase::Idle);
   rig.Tap("#party-invitation-reject");

@@ -36,7 +36,7 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
          rig.player.Tap("#hud-chat-input");
        },
        [&] { rig.player.Get("#hud-chat-input")->Blur(); }},
-      {"another question is open", [&] { rig.Command("invite-party"); }, [&] { rig.Tap("#party-invitation-reject"); }}};
+      {"another question is open", [&] { rig.Ask("invite-party"); }, [&] { rig.Tap("#party-invitation-reject"); }}};
   for (const auto& [asks, news, refusal] : questions) {
     for (const auto& [what, begin, end] : occupations) {
       SCOPED_TRACE(Concat(asks, " while ", what));
@@ -46,7 +46,7 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
       EXPECT_TRUE(rig.Sees(news));
       EXPECT_FALSE(rig.Sees(refusal));
       end();
-      rig.Settle();
+      rig.Pause();
       rig.Tap(refusal);
       rig.Advance(20);  // until the news has gone from the screen
     }
@@ -57,8 +57,9 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   rig.Command("invite-friend Бруно");
   rig.Command("invite-room");
   rig.player.Get("#hud-chat-input")->Blur();
-  rig.Settle();
+  rig.Advance(3);
   rig.Tap("#friends-invite-reject");
+  rig.Advance(3);
   rig.Tap("#matching-invitation-reject");
 }
 
@@ -85,7 +86,7 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
 
   rig.Receive(Concat("25 ", Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes())));
   rig.Advance(10);
-  rig.Command("invite-friend Бруно");
+  rig.Ask("invite-friend Бруно");
   EXPECT_TRUE(asks()) << "the hunt needs no hands";
   refuse();
   key(InputEvent::Kind::KeyDown, Key::F12);
@@ -105,7 +106,7 @@ TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
   };
   const char* const questions[][3] = {{"invite-party", "#party-invitation-reject", "Приглашает вас в группу"},
                                       {"invite-trade Торвин", "#trade-invitation-reject", "Хочет обменяться с вами"},
-                                      {"invite-duel Торвин", "#duel-invitation-reject", "Вызывает вас на дуэль"}};
+                                      {"invite-duel Торвин", "#duel-invitation-reject", "вызывает вас на дуэль"}};
   for (const auto& [asks, reject, news] : questions) {
     for (const bool late : {false, true}) {
       SCOPED_TRACE(Concat(asks, late ? ", late" : ""));
@@ -125,7 +126,7 @@ TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
 TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
   const char* const questions[][3] = {{"invite-party", "Приглашает вас в группу", "#party-invitation-reject"},
                                       {"invite-trade Торвин", "Хочет обменяться с вами", "#trade-invitation-reject"},
-                                      {"invite-duel Торвин", "Вызывает вас на дуэль", "#duel-invitation-reject"},
+                                      {"invite-duel Торвин", "вызывает вас на дуэль", "#duel-invitation-reject"},
                                       {"invite-friend Бруно", "Бруно предлагает дружбу", "#friends-invite-reject"},
                                       {"invite-room", "приглашает в комнату «", "#matching-invitation-reject"}};
   WindowRig rig({}, 2);
@@ -156,7 +157,7 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
       rig.Type(field, "ад");
       rig.player.Get<TextField>(field)->Select(2, 2);
       rig.player.Frame();
-      rig.Command(asks);
+      rig.Ask(asks);
       rig.player.Type("о");
       if (answer == std::string("Escape")) {
         rig.player.Wait(1);
@@ -177,22 +178,22 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
   // What waits until he has finished still waits after another question.
   rig.Tap("#window-close");
   rig.player.Tap("#hud-chat-input");
-  rig.Command("invite-friend Бруно");
-  rig.Command("invite-party");
+  rig.Ask("invite-friend Бруно");
+  rig.Ask("invite-party");
   rig.Tap("#party-invitation-reject");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
 
   // Whoever did not type does not begin to.
   rig.player.Get("#hud-chat-input")->Blur();
-  rig.Settle();
+  rig.Pause();
   rig.Tap("#window-close");
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Tap("#party-invitation-reject");
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
 
   // A duel needs the keys.
   rig.player.Tap("#hud-chat-input");
-  rig.Command("invite-duel");
+  rig.Ask("invite-duel");
   rig.Tap("#duel-invitation-accept");
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
 }
@@ -200,10 +201,11 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
 TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
   WindowRig rig;
   for (const char* refusal : {"#party-invitation-reject", "#window-close"}) {
-    rig.Command("invite-party");
+    rig.Ask("invite-party");
     rig.Tap(refusal);
     EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
   }
+  rig.Pause();
   rig.windows.Apply({support::FromHex("39 'Эйра' 03000000"), 0, 2});
   rig.Settle();
   EXPECT_TRUE(rig.Sees("13 с") && rig.Sees("Добыча: По очереди") && !rig.Sees(".invitation-urgent"));
@@ -215,7 +217,7 @@ TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
 
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
   EXPECT_TRUE(rig.client.stores.party.InParty());
@@ -224,13 +226,13 @@ TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
 
 TEST(PartyInvitation, ALateAcceptanceIsARefusalAndJoiningDropsItUnanswered) {
   WindowRig rig;
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Advance(14);
   rig.player.Press("#party-invitation-accept");
   rig.clock.Advance(1.1);
   rig.player.Release();
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   rig.Command("party");
   rig.Advance(16);
   EXPECT_THAT(rig.Sent("43"), IsEmpty());
@@ -240,14 +242,14 @@ TEST(PartyInvitation, ALateAcceptanceIsARefusalAndJoiningDropsItUnanswered) {
 TEST(ClanInvitation, LiesOverAWindowAndWaitsForTheMembership) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
-  rig.Command("invite-clan");
+  rig.Ask("invite-clan");
   EXPECT_TRUE(rig.features.ui.open.clanInvitation);
   rig.Tap("#clan-invitation-reject");
   EXPECT_THAT(rig.Sent("27"), ElementsAre("2700000000"));
   EXPECT_FALSE(rig.Sees("#clan-invitation") || rig.features.ui.open.clanInvitation);
 
   rig.Mute("27");
-  rig.Command("invite-clan");
+  rig.Ask("invite-clan");
   rig.Tap("#clan-invitation-accept");
   rig.Advance(5.1);
   EXPECT_TRUE(rig.Sees("Сервер пока не подтвердил вступление"));
@@ -255,7 +257,7 @@ TEST(ClanInvitation, LiesOverAWindowAndWaitsForTheMembership) {
   EXPECT_THAT(rig.Sent("27"), ElementsAre("2701000000"));
 
   rig.Mute("");
-  rig.Command("invite-clan");
+  rig.Ask("invite-clan");
   rig.Tap("#clan-invitation-accept");
   EXPECT_TRUE(!rig.Sees("#clan-invitation") && rig.Sees("#chat-channel-4"));
   EXPECT_EQ(rig.client.stores.social.Clan()->name, "Фонарщики");

@@ -279,6 +279,7 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   };
   for (const auto& [comes, button, request] : cases) {
     SCOPED_TRACE(comes);
+    rig.Advance(10);  // nobody is asked while he is busy
     rig.Sent();
     rig.servers.RunCommand(comes);
     rig.SettleInNoTime();
@@ -412,7 +413,7 @@ TEST_F(Presses, WhoLeavesAPartyWithHastyTapsInvitesNobody) {
 TEST_F(Presses, ATradeThatComesUpUnderTheFingerIsNotEnded) {
   for (const char* way : {"#window-close", "#commerce-cancel"}) {
     SCOPED_TRACE(way);
-    rig.Command("invite-trade Торвин");
+    rig.Ask("invite-trade Торвин");
     rig.clock.Advance(ReadingSeconds);
     LookAtScreen(rig.player);
     TapAtOnce("#trade-invitation-accept");
@@ -442,7 +443,7 @@ TEST_F(Presses, BackRefusesOnlyWhatCouldBeRead) {
 
 TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
   constexpr const char* Accept = "#party-invitation-accept";
-  rig.Command("invite-party");
+  rig.Ask("invite-party");
   LookAtScreen(rig.player);
   for (const bool turns : {true, false}) {
     rig.Sent();
@@ -456,8 +457,7 @@ TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
 
 TEST_F(Presses, AFingerOnItsWayToAQuestionThatLapsesGoesNowhere) {
   for (const bool rebuilt : {false, true}) {
-    rig.Advance(11);  // the last tap has sent the character away, and nobody asks him on his way
-    rig.Command("invite-party Эйра");
+    rig.Ask("invite-party Эйра");
     LookAtScreen(rig.player);
     const Vec2 place = rig.player.Get("#party-invitation-reject")->PanelRect().Center();
     if (rebuilt) {
@@ -490,7 +490,7 @@ TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
     for (const bool changes : {true, false}) {
       rig.Command("party 0");
       rig.windows.Close();
-      rig.Command(first);
+      rig.Ask(first);
       rig.clock.Advance(ReadingSeconds);
       LookAtScreen(rig.player);
       rig.Sent();
@@ -1153,7 +1153,7 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
 struct InATrade : Presses {
   InATrade() {
     rig.Command(Concat("give ", int(item::Herring), " 20"));
-    rig.Command("invite-trade Торвин");
+    rig.Ask("invite-trade Торвин");
     rig.Tap("#trade-invitation-accept");
     rig.Advance(1);
     stack = Concat("#trade-inventory-", ObjectOf(item::Herring));

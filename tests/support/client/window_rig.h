@@ -25,6 +25,13 @@ class WindowRig : public WindowSurroundings, public ClientRig {
 
   // Runs a command of the sandbox, such as "give 57 1000" or "party".
   void Command(std::string_view line);
+  // Presses nothing for a while: a busy player is only told of the questions of others.
+  void Pause() { Advance(10); }
+  // Runs a command such as "invite-party" after a pause.
+  void Ask(std::string_view line) {
+    Pause();
+    Command(line);
+  }
   // Acts as if the player had chosen a link with this command, such as "henna".
   void Visit(std::string_view service) { Command(Concat("link ", service)); }
   // Applies a packet that the sandbox would not send.
