@@ -24,8 +24,9 @@ void ClanInvitations::Join(UiPass& uiPass) {
 void ClanInvitations::Observe() {
   Invitations().Observe(Now());
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
-  shown = Asks() && (shown || !slot.IsBusy());
-  if (Asks() && !shown && !told) chat.TellAtTop(News(), [this] { shown = Asks(); });
+  if (Asks() && !shown && !slot.IsBusy()) Show();
+  shown &= Asks();
+  if (Asks() && !shown && !told) chat.TellAtTop(News(), [this] { Show(); });
   told = Asks();
   ui.open.clanInvitation = Visible();
 }
@@ -57,6 +58,12 @@ Task<> ClanInvitations::SendAllyAnswer(bool accepted) {
   relations.store.ForgetAlliance();
   co_await AsyncAction([this] { return senders::RequestClan(Session()); })();
   if (relations.shown.alliance) co_await relations.RequestAlliance();
+}
+
+void ClanInvitations::Show() {
+  if (!Asks()) return;
+  shown = true;
+  chat.ForgetAtTop(News());
 }
 
 std::string ClanInvitations::News() const {

@@ -27,6 +27,7 @@ class ClanInvitations final : public WindowFeature {
   bool Visible() const { return Asks() ? shown : Invitations().Visible(); }
   void Observe() override;
   void Reset() override;
+  void Show();
   std::string News() const;
   void Build(ToolkitUI::Parent layer);
   void BuildClanPrompt(const ToolkitWindow& window, const Snapshot<ClanInvitation>& prompt);

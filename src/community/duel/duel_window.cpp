@@ -24,12 +24,10 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
     case DuelOpcode::AskStart:
       challengedAt = Now() - std::max(0.0, packet.age);
       if (!ExpectsQuestions(slot.Window()) || slot.IsBusy()) {
-        chat.TellAtTop(store.RequestParty() ? L::F("{0} вызывает вашу группу на групповую дуэль", *store.Requester())
-                                            : L::F("{0} вызывает вас на дуэль", *store.Requester()),
-                       [this] {
-                         Ask();
-                         ShowNow();
-                       });
+        chat.TellAtTop(News(), [this] {
+          Ask();
+          ShowNow();
+        });
       }
       break;
     case DuelOpcode::Start:

@@ -166,11 +166,14 @@ void FriendsWindow::FriendshipAnswered() {
 }
 
 void FriendsWindow::ShowInviter() {
+  lines.ForgetAtTop(InviterNews());
   tab = Tab::Friends;
   slot.Open(GameWindowKind::Friends);
   asksUntil = Now() + FriendshipSeconds;
   Say(L::T("Новое приглашение в друзья"));
 }
+
+std::string FriendsWindow::InviterNews() const { return L::F("{0} предлагает дружбу", *Social().FriendInviter()); }
 
 void FriendsWindow::SocialPacket(ByteSpan packet) {
   const FriendOperation current = operation.current;
@@ -193,7 +196,7 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
       target.clear();
       inviterWaitsUntil = Now() + FriendshipSeconds;
       if (!MayAsk(slot)) {
-        lines.TellAtTop(L::F("{0} предлагает дружбу", *Social().FriendInviter()), [this] {
+        lines.TellAtTop(InviterNews(), [this] {
           if (Social().FriendInviter()) ShowInviter();
         });
       }

@@ -76,6 +76,7 @@ class FriendsWindow final : public GameWindow {
   bool Idle() const { return !operation.Pending() && !invitation.Pending(); }
   void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
+  std::string InviterNews() const;
   void ShowInviter();
   void ObserveAnswer(const SystemMessage& message);
 

@@ -28,6 +28,8 @@ class ChatLines final : public WindowFeature {
   // window, where it covers nothing that is being written. `answer` shows the question when the player presses the
   // text.
   void TellAtTop(std::string text, std::function<void()> answer);
+  // Call when the question is shown: its text leaves the screen.
+  void ForgetAtTop(std::string_view text) { screenMessages.Remove(text); }
 
   // The lines of both lists expire by themselves.
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }

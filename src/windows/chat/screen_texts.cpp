@@ -22,6 +22,10 @@ bool ScreenTextList::Expire(double now) {
   return any;
 }
 
+void ScreenTextList::Remove(std::string_view text) {
+  revision += std::erase_if(lines, [text](const ScreenText& line) { return line.text == text; }) > 0;
+}
+
 void ScreenTextList::Reset() {
   revision += !lines.empty();
   lines.clear();

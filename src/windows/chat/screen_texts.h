@@ -32,6 +32,7 @@ class ScreenTextList {
   // Ignores a text that is blank or about to expire. A repeated text moves to the end.
   void Push(ScreenText line, double now);
   bool Expire(double now);
+  void Remove(std::string_view text);
   void Reset();
   // `render(source)` returns the current text for each line that has a source.
   template <class F>

@@ -9,10 +9,14 @@ void IncomingInvitation::Begin(double packetAge) {
   Hold(packetAge);
   if (!waits) return;
   if (!slot.IsBusy()) return Appear();
-  const InvitationView view = View();
-  chat.TellAtTop(Concat(view.player, " · ", view.detail), [this, told = number] {
+  chat.TellAtTop(News(), [this, told = number] {
     if (told == number) ShowNow();
   });
+}
+
+std::string IncomingInvitation::News() const {
+  const InvitationView view = View();
+  return Concat(view.player, " · ", view.detail);
 }
 
 void IncomingInvitation::Hold(double packetAge) {
@@ -31,6 +35,7 @@ void IncomingInvitation::ShowNow() {
 
 void IncomingInvitation::Appear() {
   waits = false;
+  chat.ForgetAtTop(News());
   slot.toolkit.HideTooltip();  // a card of the window below would cover the answers
   opened = slot.Window() == GameWindowKind::Closed;
   place = opened ? kind : slot.Window();

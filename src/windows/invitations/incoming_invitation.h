@@ -22,6 +22,8 @@ class IncomingInvitation : public GameWindow {
   virtual void Begin(double packetAge);
 
  protected:
+  // Returns what a busy player is told.
+  std::string News() const;
   // Lets the invitation wait until the player is not busy, without telling him.
   void Hold(double packetAge);
   // Shows an invitation that waits.

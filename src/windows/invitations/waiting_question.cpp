@@ -9,6 +9,7 @@ bool WaitingQuestion::Opens(std::int64_t generation, const std::function<std::st
   if (generation == shown) return false;
   if (generation == wanted || slot.Window() == window || MayAsk(slot)) {
     shown = generation;
+    if (told == generation) chat.ForgetAtTop(news());
     return true;
   }
   if (std::exchange(told, generation) != generation)

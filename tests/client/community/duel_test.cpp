@@ -33,7 +33,7 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   WindowRig rig;
   rig.Open(GameWindowKind::Party);
   rig.Receive(Challenge);
-  EXPECT_TRUE(rig.Sees("Эйра вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
+  EXPECT_TRUE(rig.Sees("Эйра · Вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
   rig.Tap("#window-close");
   rig.Advance(3);
   EXPECT_TRUE(rig.Sees("#duel-invitation"));

@@ -106,7 +106,7 @@ TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
   };
   const char* const questions[][3] = {{"invite-party", "#party-invitation-reject", "Приглашает вас в группу"},
                                       {"invite-trade Торвин", "#trade-invitation-reject", "Хочет обменяться с вами"},
-                                      {"invite-duel Торвин", "#duel-invitation-reject", "вызывает вас на дуэль"}};
+                                      {"invite-duel Торвин", "#duel-invitation-reject", "Вызывает вас на дуэль"}};
   for (const auto& [asks, reject, news] : questions) {
     for (const bool late : {false, true}) {
       SCOPED_TRACE(Concat(asks, late ? ", late" : ""));
@@ -126,7 +126,7 @@ TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
 TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
   const char* const questions[][3] = {{"invite-party", "Приглашает вас в группу", "#party-invitation-reject"},
                                       {"invite-trade Торвин", "Хочет обменяться с вами", "#trade-invitation-reject"},
-                                      {"invite-duel Торвин", "вызывает вас на дуэль", "#duel-invitation-reject"},
+                                      {"invite-duel Торвин", "Вызывает вас на дуэль", "#duel-invitation-reject"},
                                       {"invite-friend Бруно", "Бруно предлагает дружбу", "#friends-invite-reject"},
                                       {"invite-room", "приглашает в комнату «", "#matching-invitation-reject"}};
   WindowRig rig({}, 2);
@@ -138,6 +138,7 @@ TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
     EXPECT_FALSE(rig.Sees(reject));
     rig.player.Wait(0.5);
     rig.Tap(news);
+    EXPECT_EQ(rig.player.Get("#screen-messages-top")->Count(), 0) << "the question is enough";
     rig.Tap(reject);
     if (rig.windows.IsOpen()) rig.Tap("#window-close");
     rig.Advance(10);
