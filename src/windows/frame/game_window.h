@@ -25,8 +25,8 @@ class WindowSlot {
 
   GameWindowKind Window() const;
   bool Has(GameWindowKind kind) const;
-  // Whether another window can open by itself without disturbing the player: he does not write, talk to a friend or
-  // answer a question.
+  // Whether another window can open by itself without disturbing the player: he is not busy, and does not write, talk
+  // to a friend or answer a question.
   bool IsIdle() const;
   // Whether the player is about to press something, so that a window that opened by itself would take his press.
   bool IsBusy() const;
