@@ -82,8 +82,9 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. The
-  // press that brings the focus leaves the selection alone until it drags.
+  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. A long
+  // text moves then, so that the caret is in sight, and no longer stands where it was pressed. In both cases, the press
+  // that brings the focus leaves the selection alone until it drags.
   struct Press {
     bool bringsFocus = false;
     std::optional<int> place;
@@ -96,7 +97,7 @@ void TextField::ListenToPointers() {
   });
   const auto choosePlace = [this, press](Vec2 position) {
     const int place = int(PlaceAt(FromPanel(position)));
-    const bool keepsSelection = std::exchange(press->bringsFocus, false) && options.numberPad;
+    const bool keepsSelection = std::exchange(press->bringsFocus, false) && (options.numberPad || scroll.x > 0);
     press->place = keepsSelection ? std::optional(place) : std::nullopt;
     if (!press->place) Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);

@@ -253,6 +253,17 @@ TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
   EXPECT_EQ(keyboard->Text(), "50");
 }
 
+TEST_F(TextFields, APressOnALongTextGoesOnWhereThePlayerWas) {
+  const std::string text = "0123456789012345678901234567890123456789";
+  Start({}, text);
+  field->Blur();
+  ui.Frame();
+  ui.Tap({11, 20});
+  EXPECT_EQ(State(), text + "|") << "the text has moved under the finger";
+  ui.Tap({100, 20});
+  EXPECT_LT(field->Caret(), int(text.size())) << "the second tap sets the caret";
+}
+
 TEST_F(TextFields, TypingGoesOnThroughRebuilds) {
   PlugInKeyboard();
   Rebuild("0");
