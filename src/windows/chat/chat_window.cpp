@@ -45,6 +45,7 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name, bool withLin
   if (!IsBlank(text)) drafts.push_back(std::move(before));
   text.clear();
   TakeDraft();
+  if (input) input->SetSilently(text);  // moves the caret, which stays at its place in the rebuilt window
 }
 
 void ChatWindow::ShowOnly(std::int32_t type) {

@@ -306,6 +306,15 @@ TEST(Chat, ThePlayerTypesOnAfterATapOnAnotherChannel) {
   }
   rig.player.Type("!");
   EXPECT_EQ(field()->Value(), "ооо!");
+
+  rig.Type("#chat-message", "");
+  rig.Tap("#chat-channel-2");
+  rig.player.Type("да");
+  rig.Tap("#chat-channel-3");
+  EXPECT_EQ(field()->Value(), "");
+  rig.Tap("#chat-channel-2");
+  rig.player.Type("!");
+  EXPECT_EQ(field()->Value(), "да!");
 }
 
 TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
