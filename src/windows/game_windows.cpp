@@ -223,29 +223,30 @@ bool GameWindows::IsIdle() const {
          !(shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText));
 }
 
-// Whether the player fights, or has chosen a beast to fight with.
-bool GameWindows::Hunts() const {
+// Whether the player fights, or what he has chosen does. Whoever attacks him is chosen by itself.
+bool GameWindows::Fights() const {
+  const auto fights = [](const WorldEntity* actor) {
+    return actor && actor->combatVisuals && actor->combatVisuals->attackStance;
+  };
   const auto& world = client.stores.world;
-  const WorldEntity *player = world.Player(), *target = world.Find(client.stores.TargetId());
-  return (player && player->combatVisuals && player->combatVisuals->attackStance) ||
-         (target && target->isNpc && target->attackable && !target->dead);
+  return fights(world.Player()) || fights(world.Find(client.stores.TargetId()));
 }
 
 void GameWindows::ObservePresses() {
   const Input& input = Engine::Current().input;
   const double now = client.clock.Now();
   if (input.Stick() != Vec2(0) || !input.Touches().empty() || input.Held(Key::Any)) pressedAt = now;
-  if (Hunts()) huntedAt = now;
+  if (Fights()) foughtAt = now;
 }
 
-// Whoever writes, walks or hunts may make a longer pause: he thinks about a word, runs up to a beast, strikes it
+// Whoever writes, walks or fights may make a longer pause: he thinks about a word, runs up to a beast, strikes it
 // without further presses, and looks for the next one. An automatic hunt needs no presses at all, so it keeps no
 // question waiting.
 bool GameWindows::IsBusy() const {
-  constexpr double Pause = 3, LongPause = 10, NextHunt = 5;
+  constexpr double Pause = 3, LongPause = 10, NextFight = 5;
   const WorldEntity* player = client.stores.world.Player();
   const double now = client.clock.Now();
-  const bool acts = IsTyping() || now - huntedAt < NextHunt || (player && player->moving);
+  const bool acts = IsTyping() || now - foughtAt < NextFight || (player && player->moving);
   return now - pressedAt < (acts ? LongPause : Pause);
 }
 

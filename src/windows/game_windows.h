@@ -110,7 +110,7 @@ class GameWindows final : public MainTasks {
   void Reject();
   void ObserveRequestTimeout();
   void ObservePresses();
-  bool Hunts() const;
+  bool Fights() const;
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
@@ -124,8 +124,8 @@ class GameWindows final : public MainTasks {
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
   double noticeAt = 0;
-  // When the player last pressed anything, and hunted.
-  double pressedAt = -INFINITY, huntedAt = -INFINITY;
+  // When the player last pressed anything, and was in a fight.
+  double pressedAt = -INFINITY, foughtAt = -INFINITY;
   Ref<Element> shell;  // of the window that was built last
 };
 

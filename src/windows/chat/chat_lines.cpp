@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double ScreenAnnouncementSeconds = 7, DefaultScreenMessageSeconds = 5;
+constexpr double ScreenAnnouncementSeconds = 7, QuestionSeconds = 15, DefaultScreenMessageSeconds = 5;
 constexpr double MinimumScreenMessageSeconds = 1.5, MaximumScreenMessageSeconds = 30;
 constexpr Color ScreenMessageColor{1, 229 / 255.f, 153 / 255.f, 1};
 constexpr int LastTopPosition = 3, LastMiddlePosition = 6;
@@ -55,7 +55,7 @@ void ChatLines::Tell(std::string text) {
 void ChatLines::TellAtTop(std::string text, std::function<void()> answer) {
   packetAge = 0;
   const Snapshot<ChatMessage> line = Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)});
-  ScreenText shown = ScreenTextOf(line, ScreenAnnouncementSeconds);
+  ScreenText shown = ScreenTextOf(line, QuestionSeconds);
   shown.small = true;
   shown.answer = std::move(answer);
   screenMessages.Push(std::move(shown), Now());
