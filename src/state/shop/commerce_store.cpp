@@ -177,7 +177,9 @@ CommerceStore::Outcome CommerceStore::ReadMerchant(WireReader& reader) {
     const std::int32_t slots = Slots(reader);
     Snapshot<PricedItems> rows = Prices(reader, PriceList::Product);
     reader.End();
+    const std::int32_t inviter = now.inviterId;
     ClearExchange();
+    now.inviterId = inviter;
     now.kind = CommerceKind::Shop;
     now.money = money;
     now.listId = listId;
@@ -225,7 +227,9 @@ CommerceStore::Outcome CommerceStore::ReadWarehouse(WireReader& reader, Commerce
     const std::int32_t slots = Slots(reader);
     Rows(reader);
     reader.End();
+    const std::int32_t inviter = now.inviterId;
     ClearExchange();
+    now.inviterId = inviter;
     now.kind = kind;
     now.money = money;
     now.inventorySlots = slots;
