@@ -53,7 +53,9 @@ void AddPanelPages(ClientFeatures& features) {
   controls.movement.hooks.cancelMacro = [&panel] { panel.macros.CancelMacro(); };
   features.lobby.characterCreated = CombatRingLayout::MarkCreated;
   controls.aim.closeSkillsPanel = [&panel] { panel.Close(); };
-  features.windows->Get<DuelWindow>().closePanel = [&panel] { panel.Close(); };
+  features.windows->Get<DuelWindow>().closePanel = [&panel] {
+    if (panel.Tab() != PanelTab::Macros) panel.Close();
+  };
 }
 
 }  // namespace orvessa

@@ -26,8 +26,8 @@ void ClanInvitations::Observe() {
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
   if (Asks() && !shown && !slot.IsBusy()) Show();
   shown &= Asks();
-  if (Asks() && !shown && !told) chat.TellAtTop(News(), [this] { Show(); });
-  told = Asks();
+  const std::string news = Asks() && !shown ? News() : "";
+  if (std::exchange(told, news) != news && !news.empty()) chat.TellAtTop(news, [this] { Show(); });
   ui.open.clanInvitation = Visible();
 }
 

@@ -39,7 +39,8 @@ class ClanInvitations final : public WindowFeature {
   UiState& ui;
   ClanRelations& relations;
   ChatLines& chat;
-  bool told = false, shown = false;  // for the question that waits for its answer
+  std::string told;
+  bool shown = false;  // for the question that waits for its answer
 };
 
 }  // namespace orvessa

@@ -7,7 +7,10 @@ namespace orvessa {
 
 void IncomingInvitation::Begin(double packetAge) {
   Hold(packetAge);
-  if (!waits) return;
+  if (waits) Ask();
+}
+
+void IncomingInvitation::Ask() {
   if (!slot.IsBusy()) return Appear();
   chat.TellAtTop(News(), [this, told = number] {
     if (told == number) ShowNow();
@@ -26,7 +29,7 @@ void IncomingInvitation::Hold(double packetAge) {
   ++number;
   waits = !replacesPrevious;
   // The player may open the window of the feature himself, and find the question there.
-  if (waits) place = slot.Window() == kind ? GameWindowKind::Closed : kind;
+  if (waits) place = GameWindowKind::Closed;
 }
 
 void IncomingInvitation::ShowNow() {
@@ -51,8 +54,14 @@ void IncomingInvitation::Observe() {
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
     // The player has finished what he was doing, or the window behind the invitation was closed.
-    const bool isHidden = waits || slot.Window() == GameWindowKind::Closed;
-    if (isHidden && !slot.IsBusy() && *deadline - Now() >= ShortestQuestion) Appear();
+    if (*deadline - Now() < ShortestQuestion) return;
+    if (!waits && slot.Window() == GameWindowKind::Closed) {
+      waits = true;
+      place = GameWindowKind::Closed;
+      Ask();
+    } else if (waits && !slot.IsBusy()) {
+      Appear();
+    }
     return;
   }
   deadline.reset();

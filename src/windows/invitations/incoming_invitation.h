@@ -51,6 +51,7 @@ class IncomingInvitation : public GameWindow {
   bool Held() const { return deadline && actorId == Stores().world.PlayerId() && Current(); }
   Task<> Reply(int answered, bool accepted);
 
+  void Ask();
   void Appear();
   void Disappear();
 
