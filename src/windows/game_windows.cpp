@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/device/device.h"
+#include "engine/device/soft_keyboard.h"
 #include "engine/input/input.h"
 #include "engine/ui/panels.h"
 #include "measure/crash_reports.h"
@@ -12,6 +14,7 @@
 #include "runtime/log.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/friends/social_store.h"
+#include "state/inventory/automation.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
@@ -217,36 +220,36 @@ void GameWindows::Reset() {
 bool GameWindows::IsIdle() const {
   if (IsTyping() || IsBusy()) return false;
   const Entry* shown = ViewOf(window);
-  if (!shown) return true;
+  if (!shown) return !ui.open.CoversWorld();
   const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };
   return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() &&
          !(shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText));
 }
 
-// Whether the player fights, or what he has chosen does. Whoever attacks him is chosen by itself.
-bool GameWindows::Fights() const {
-  const auto fights = [](const WorldEntity* actor) {
-    return actor && actor->combatVisuals && actor->combatVisuals->attackStance;
-  };
-  const auto& world = client.stores.world;
-  return fights(world.Player()) || fights(world.Find(client.stores.TargetId()));
-}
-
 void GameWindows::ObservePresses() {
-  const Input& input = Engine::Current().input;
+  const Engine& engine = Engine::Current();
+  const Input& input = engine.input;
   const double now = client.clock.Now();
-  if (input.Stick() != Vec2(0) || !input.Touches().empty() || input.Held(Key::Any)) pressedAt = now;
-  if (Fights()) foughtAt = now;
+  const auto& keyboard = engine.device.keyboard;  // reports no keys
+  if (input.Stick() != Vec2(0) || !input.Touches().empty() || input.Held(Key::Any) || input.Pressed(Key::Any) ||
+      (keyboard && keyboard->State() == KeyboardState::Open))
+    pressedAt = now;
+
+  const WorldEntity* player = client.stores.world.Player();
+  const double hp = player ? player->hp : 0;
+  const bool fights = player && player->combatVisuals && player->combatVisuals->attackStance;
+  if (std::exchange(lastHp, hp) > hp || fights) foughtAt = now;
 }
 
-// Whoever writes, walks or fights may make a longer pause: he thinks about a word, runs up to a beast, strikes it
-// without further presses, and looks for the next one. An automatic hunt needs no presses at all, so it keeps no
-// question waiting.
 bool GameWindows::IsBusy() const {
+  // Whoever writes or walks may make a longer pause, and whoever fights needs no presses at all.
   constexpr double Pause = 3, LongPause = 10, NextFight = 5;
   const WorldEntity* player = client.stores.world.Player();
+  const auto& automation = client.stores.automation;
+  const bool huntsByItself = automation.HasSettings() && automation.Settings().active;
   const double now = client.clock.Now();
-  const bool acts = IsTyping() || now - foughtAt < NextFight || (player && player->moving);
+  if ((!huntsByItself && now - foughtAt < NextFight) || slot.toolkit.TooltipHasField()) return true;
+  const bool acts = IsTyping() || (player && player->moving);
   return now - pressedAt < (acts ? LongPause : Pause);
 }
 

@@ -110,7 +110,6 @@ class GameWindows final : public MainTasks {
   void Reject();
   void ObserveRequestTimeout();
   void ObservePresses();
-  bool Fights() const;
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
@@ -126,6 +125,7 @@ class GameWindows final : public MainTasks {
   double noticeAt = 0;
   // When the player last pressed anything, and was in a fight.
   double pressedAt = -INFINITY, foughtAt = -INFINITY;
+  double lastHp = 0;
   Ref<Element> shell;  // of the window that was built last
 };
 

@@ -230,6 +230,7 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
 }
 
 void ToolkitUI::HideTooltip() { tooltipLayer->Clear(); }
+bool ToolkitUI::TooltipHasField() const { return bool(tooltipLayer->Find<TextField>()); }
 
 Ref<Element> ToolkitUI::TooltipOf(const Ref<Element>& element) {
   return element ? element->Closest(".tooltip") : nullptr;

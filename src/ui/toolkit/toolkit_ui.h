@@ -176,6 +176,8 @@ class ToolkitUI final : public MainTasks {
   void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {},
                    std::string_view classes = {});
   void HideTooltip();
+  // True while the tooltip has a text field, such as the one for the number of things to drop.
+  bool TooltipHasField() const;
   static Ref<Element> TooltipOf(const Ref<Element>& element);
 
   // ---- Texts of items and skills: prose, "name: value" lines and the marker lines of TooltipMarkers

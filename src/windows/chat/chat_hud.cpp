@@ -143,12 +143,16 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                             .classes = "grow",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
-  // A low chat has no tabs, so a player who begins a line there means the people around, unless he has last read what
-  // his party or clan writes.
+  // A low chat has no tabs: whoever begins a line there means the people around, unless he has last read what his party
+  // or clan writes. From the system's tab, where nothing can be said, he returns to the line that he has begun.
   input->On<FocusIn>([this] {
+    if (tabs[0].button->IsVisible()) return;
     const std::int32_t channel = HudChatTabs[unread.Selected()].type;
-    const bool isForFew = channel == ChatChannel::Party || channel == ChatChannel::Clan;
-    if (hudText.empty() && !isForFew && !tabs[0].button->IsVisible()) Select(0);
+    if (channel == ChatChannel::System) {
+      Select(waiting.empty() ? 0 : std::max(0, waiting.front().tab));
+    } else if (channel == ChatChannel::Trade && hudText.empty()) {
+      Select(0);
+    }
   });
   // The key that has deleted a whisper must not delete the line that is back, too, while it is held down.
   input->On<KeyDown>(

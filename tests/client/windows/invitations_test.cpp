@@ -1,3 +1,4 @@
+#include "session/senders/automation_senders.h"
 #include "state/friends/social_store.h"
 #include "state/party/party_store.h"
 #include "support/client/window_rig.h"
@@ -85,17 +86,11 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   refuse();
 
   rig.Receive(Concat("25 ", Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes())));
-  rig.Advance(10);
   rig.Ask("invite-friend Бруно");
-  EXPECT_TRUE(asks()) << "the hunt needs no hands";
-  refuse();
-  key(InputEvent::Kind::KeyDown, Key::F12);
-  key(InputEvent::Kind::KeyUp, Key::F12);
-  rig.Command("invite-friend Бруно");
-  rig.Advance(9);
-  EXPECT_FALSE(asks());
-  rig.Advance(1);
-  EXPECT_TRUE(asks());
+  EXPECT_FALSE(asks()) << "he fights";
+  senders::SetAutoPlay(*rig.client.session, {.active = true, .pickup = true}).Ignore();
+  rig.Settle();
+  EXPECT_TRUE(asks()) << "the automatic hunt needs no hands";
 }
 
 TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {

@@ -271,10 +271,10 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
       {"invite-party", "#window-close", "43"},
       {"invite-friend", "#friends-invite-reject", "78"},
       {"invite-friend", "#friends-invite-accept", "78"},
-      {"invite-duel", "#duel-invitation-accept", "d01c00"},
       {"invite-clan", "#clan-invitation-accept", "27"},
       {"offer-revival", "#world-question-accept", "c6"},
       {"invite-trade Торвин", "#trade-invitation-accept", "55"},
+      {"invite-duel", "#duel-invitation-accept", "d01c00"},
       {"die", "#world-restart-0", "7d"},
   };
   for (const auto& [comes, button, request] : cases) {
@@ -289,6 +289,7 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
     rig.Tap(button);
     EXPECT_THAT(rig.Sent(request), SizeIs(1));
     rig.Command("party 0");
+    rig.windows.Close();
   }
 }
 
