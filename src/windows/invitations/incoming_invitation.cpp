@@ -28,8 +28,7 @@ void IncomingInvitation::Hold(double packetAge) {
   actorId = Stores().world.PlayerId();
   ++number;
   waits = !replacesPrevious;
-  // The player may open the window of the feature himself, and find the question there.
-  if (waits) place = GameWindowKind::Closed;
+  if (waits) place = GameWindowKind::Closed;  // nowhere yet
 }
 
 void IncomingInvitation::ShowNow() {

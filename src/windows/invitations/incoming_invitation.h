@@ -51,6 +51,7 @@ class IncomingInvitation : public GameWindow {
   bool Held() const { return deadline && actorId == Stores().world.PlayerId() && Current(); }
   Task<> Reply(int answered, bool accepted);
 
+  // Shows the invitation, or tells a busy player of it.
   void Ask();
   void Appear();
   void Disappear();
