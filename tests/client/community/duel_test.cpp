@@ -1,4 +1,5 @@
 #include "community/duel/duel_senders.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "sandbox/packets/message_packets.h"
 #include "session/senders/action_senders.h"
 #include "support/client/window_rig.h"
@@ -58,6 +59,17 @@ TEST(Duel, AChallengeGivesBackTheWindowThatItWasShownInsteadOf) {
   EXPECT_FALSE(rig.Sees("#friends-add"));
   rig.Tap("#duel-invitation-reject");
   EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
+}
+
+TEST(Duel, AnAcceptedChallengeClosesTheSettingsButNoHalfWrittenMacro) {
+  WindowRig rig({}, 2);
+  for (const PanelTab page : {PanelTab::Settings, PanelTab::Macros}) {
+    rig.features.panel->Show(page);
+    rig.Pause();
+    rig.Receive(Challenge);
+    rig.Tap("#duel-invitation-accept");
+    EXPECT_EQ(rig.features.panel->IsOpen(), page == PanelTab::Macros);
+  }
 }
 
 TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {

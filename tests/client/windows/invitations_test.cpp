@@ -1,7 +1,9 @@
+#include "sandbox/packets/social_packets.h"
 #include "session/senders/automation_senders.h"
 #include "state/friends/social_store.h"
 #include "state/party/party_store.h"
 #include "support/client/window_rig.h"
+#include "support/engine/scripted_services.h"
 
 namespace orvessa {
 namespace {
@@ -138,6 +140,39 @@ TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
     if (rig.windows.IsOpen()) rig.Tap("#window-close");
     rig.Advance(10);
   }
+}
+
+TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
+  WindowRig rig({}, 2);
+  rig.Ask("invite-party");
+  rig.Command("invite-trade Торвин");
+  rig.Tap("#party-invitation-reject");
+  EXPECT_TRUE(rig.Sees("Хочет обменяться с вами") && !rig.Sees("#trade-invitation"));
+
+  // The merchant's goods come first, and do not end the invitation.
+  rig.Visit("shop");
+  EXPECT_FALSE(rig.Sees("#trade-invitation"));
+  rig.Advance(3);
+  rig.Tap("#trade-invitation-reject");
+  EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
+
+  rig.Receive(packets::ClanInvitation({7, "Анна", "Первый"}));
+  rig.Receive(packets::ClanInvitation({8, "Борис", "Второй"}));
+  EXPECT_TRUE(rig.Sees("Борис · Приглашает тебя в клан") && !rig.Sees("#clan-invitation"));
+}
+
+TEST(Questions, LeaveAnOpenSoftKeyboardAlone) {
+  ScriptedKeyboard* keyboard = nullptr;
+  WindowRig rig{{.width = 800, .height = 360, .prepare = [&](Device& device) {
+                   keyboard = &PutScripted<ScriptedKeyboard>(device.keyboard);
+                 }}};
+  keyboard->area = {0, 0, 800, 190};
+  rig.Open(GameWindowKind::Chat);
+  rig.player.Tap("#chat-message");
+  rig.Until([&] { return keyboard->state == KeyboardState::Open; });
+  rig.Ask("invite-party");
+  EXPECT_FALSE(rig.Sees("#party-invitation"));
+  EXPECT_EQ(keyboard->state, KeyboardState::Open);
 }
 
 TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
