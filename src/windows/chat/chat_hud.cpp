@@ -24,7 +24,7 @@ ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
     : WindowFeature(slot), lines(lines), dictation(device, slot.client.clock, hudText) {
   locationAsked = lines.LocationAsked.Subscribe([this] {
     viewports[SystemTab] = {};
-    if (!splitSystem) Choose(SystemTab);
+    if (!splitSystem) TurnTo(SystemTab);
   });
 }
 
@@ -80,7 +80,7 @@ void ChatHud::BuildTabs(ToolkitUI::Parent row) {
   for (int i = 0; i < HudChatTabCount; ++i) {
     if (!HasTab(i)) continue;
     const Ref<ui::Button> button =
-        ToolkitUI::HudButton(row, "", [this, i] { Choose(i); },
+        ToolkitUI::HudButton(row, "", [this, i] { TurnTo(i); },
                              {.name = Concat("hud-chat-tab-", HudChatTabs[i].type), .classes = "chat-tab"});
     TypeOnAfterPress(button);
     button->RemoveClass("dialog-action");
@@ -101,7 +101,7 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
   return view;
 }
 
-void ChatHud::Choose(int tab) {
+void ChatHud::TurnTo(int tab) {
   dictation.Cancel();
   const int from = unread.Selected();
   const std::int32_t channel = HudChatTabs[from].type;

@@ -47,7 +47,7 @@ class ChatHud final : public WindowFeature {
   void BuildInput(ToolkitUI::Parent row);
   Ref<ChatLog> AddLog(ToolkitUI::Parent parent, int tab);
   // Turns to another tab. A line that can be sent on its own tab waits there, so that nobody else reads it.
-  void Choose(int tab);
+  void TurnTo(int tab);
   void Select(int tab);
   void ShowSelectedTab();
   void RefreshHudTabCounts();
