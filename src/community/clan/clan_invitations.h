@@ -39,8 +39,9 @@ class ClanInvitations final : public WindowFeature {
   UiState& ui;
   ClanRelations& relations;
   ChatLines& chat;
+  // Of the question that waits for its answer: what the player was last told of it, and whether he sees it.
   std::string told;
-  bool shown = false;  // for the question that waits for its answer
+  bool shown = false;
 };
 
 }  // namespace orvessa
