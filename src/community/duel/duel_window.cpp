@@ -25,7 +25,7 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
       challengedAt = Now() - std::max(0.0, packet.age);
       if (!ExpectsQuestions(slot.Window()) || slot.IsBusy()) {
         chat.TellAtTop(News(), [this] {
-          Ask();
+          HoldChallenge();
           ShowNow();
         });
       }
@@ -54,7 +54,7 @@ void DuelWindow::ServerMessage(const SystemMessage& message) {
 
 // ---- The challenge
 
-void DuelWindow::Ask() {
+void DuelWindow::HoldChallenge() {
   if (!challengedAt) return;
   const double waited = Now() - *challengedAt;
   challengedAt.reset();
@@ -68,7 +68,7 @@ void DuelWindow::Observe() {
     store.DismissRequest(store.RequestGeneration());
     challengedAt.reset();
   } else if (ExpectsQuestions(slot.Window())) {
-    Ask();
+    HoldChallenge();
   }
   IncomingInvitation::Observe();
 }

@@ -36,8 +36,8 @@ class DuelWindow final : public IncomingInvitation {
   std::string Title() const override;
   InvitationView View() const override;
   Task<bool> Answer(bool accepted) override;
-  // Asks the player about the challenge that waits, if there is one.
-  void Ask();
+  // Passes on the challenge that waits, if there is one, as an invitation.
+  void HoldChallenge();
   // Seconds until the fight ends or, before it, begins. Empty when the server has not told.
   std::optional<double> SecondsLeft() const;
 
