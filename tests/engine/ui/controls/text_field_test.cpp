@@ -255,13 +255,20 @@ TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
 
 TEST_F(TextFields, APressOnALongTextGoesOnWhereThePlayerWas) {
   const std::string text = "0123456789012345678901234567890123456789";
+  const auto press = [&] {
+    field->Blur();
+    ui.Frame();
+    ui.Tap({11, 20});
+    EXPECT_EQ(State(), text + "|") << "the text has moved under the finger";
+    ui.Tap({100, 20});
+    EXPECT_LT(field->Caret(), int(text.size())) << "the second tap sets the caret";
+  };
   Start({}, text);
+  press();
   field->Blur();
-  ui.Frame();
-  ui.Tap({11, 20});
-  EXPECT_EQ(State(), text + "|") << "the text has moved under the finger";
-  ui.Tap({100, 20});
-  EXPECT_LT(field->Caret(), int(text.size())) << "the second tap sets the caret";
+  ui.Root()->Clear();
+  field = Add({}, text);  // shows its beginning, like one in a rebuilt window
+  press();
 }
 
 TEST_F(TextFields, TypingGoesOnThroughRebuilds) {
