@@ -19,10 +19,8 @@ constexpr ChatTab Channels[] = {{L::N("Общий"), ChatChannel::Say},    {L::N
                                 {L::N("Торг"), ChatChannel::Trade},   {L::N("Альянс"), ChatChannel::Alliance},
                                 {L::N("Мир"), ChatChannel::World}};
 
-// All channels together count as one address.
 bool HaveOneAddress(const OutgoingChat& a, const OutgoingChat& b) {
-  const bool whisper = a.channel == ChatChannel::Whisper;
-  return whisper == (b.channel == ChatChannel::Whisper) && (!whisper || EqualsNoCase(a.recipient, b.recipient));
+  return a.channel == b.channel && (a.channel != ChatChannel::Whisper || EqualsNoCase(a.recipient, b.recipient));
 }
 
 }  // namespace
@@ -35,13 +33,18 @@ ChatWindow::ChatWindow(WindowSlot& slot, ChatLines& lines) : GameWindow(slot), l
 }
 
 void ChatWindow::OpenWhisper(std::string name) {
-  WriteTo(ChatChannel::Whisper, std::move(name), /*withLine=*/false);
+  WriteTo(ChatChannel::Whisper, std::move(name));
   slot.Show(GameWindowKind::Chat);
 }
 
-void ChatWindow::WriteTo(std::int32_t newChannel, std::string name, bool withLine) {
+void ChatWindow::TurnTo(std::int32_t newChannel) {
+  if (IsBlank(text) || ChatChannelAvailable(Stores(), channel)) return WriteTo(newChannel, recipient);
+  channel = newChannel;
+}
+
+void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
   OutgoingChat before{std::exchange(channel, newChannel), std::exchange(recipient, std::move(name)), text};
-  if (withLine || HaveOneAddress(before, {channel, recipient, ""})) return;
+  if (HaveOneAddress(before, {channel, recipient, ""})) return;
   if (!IsBlank(text)) drafts.push_back(std::move(before));
   text.clear();
   TakeDraft();
@@ -51,7 +54,7 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name, bool withLin
 void ChatWindow::ShowOnly(std::int32_t type) {
   filter = type;
   const bool isChannel = std::ranges::count(Channels, type, &ChatTab::type) > 0;
-  if (isChannel && IsBlank(text)) WriteTo(type, recipient, /*withLine=*/false);
+  if (isChannel && IsBlank(text)) TurnTo(type);
 }
 
 void ChatWindow::TakeDraft() {
@@ -59,7 +62,6 @@ void ChatWindow::TakeDraft() {
   const auto draft = std::ranges::find_if(drafts, [&](const auto& line) { return HaveOneAddress(line, address); });
   if (draft == drafts.end()) return;
   text = std::move(draft->message);
-  isWhisper = channel == ChatChannel::Whisper;
   drafts.erase(draft);
 }
 
@@ -67,7 +69,7 @@ void ChatWindow::Observe() {
   // The channel on which the player writes stays when its party or clan ends: on another one, the line would go to
   // others.
   const bool writing = !text.empty() || (input && input->HasFocus());
-  if (!writing && lines.HasEnded(channel)) channel = ChatChannel::Say;
+  if (!writing && lines.HasEnded(channel)) TurnTo(ChatChannel::Say);
   if (lines.HasEnded(filter)) filter = AllChat;
 }
 
@@ -91,13 +93,12 @@ void ChatWindow::Build(const ToolkitWindow& window) {
   BuildTabs(window.header, Filters, filter, "chat-filter", [this](std::int32_t type) { ShowOnly(type); });
   window.header->Find<TabBar>()->MoveTo(1);
   const auto whisper = [this](std::string name) {
-    WriteTo(ChatChannel::Whisper, std::move(name), /*withLine=*/false);
+    WriteTo(ChatChannel::Whisper, std::move(name));
     slot.toolkit.invalidate();
   };
   window.body->Add<ChatLog>(slot, viewports[filter], ChatLogOptions{.type = filter, .chooseName = whisper})
       ->AddClass("chat-history");
-  BuildTabs(window.body, Channels, channel, "chat-channel",
-            [this](std::int32_t type) { WriteTo(type, recipient, /*withLine=*/!isWhisper && !IsBlank(text)); });
+  BuildTabs(window.body, Channels, channel, "chat-channel", [this](std::int32_t type) { TurnTo(type); });
   BuildInput(ToolkitUI::Box(window.body, "row chat-compose"));
 }
 
@@ -106,7 +107,8 @@ void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> ta
   std::vector<std::int32_t> types;
   std::vector<std::string> titles;
   for (const ChatTab& tab : tabs) {
-    if (tab.type != chosen && !ChatChannelAvailable(Stores(), tab.type)) continue;
+    const bool isAwaited = std::ranges::count(drafts, tab.type, &OutgoingChat::channel) > 0;
+    if (tab.type != chosen && !isAwaited && !ChatChannelAvailable(Stores(), tab.type)) continue;
     types.push_back(tab.type);
     titles.push_back(L::T(tab.title));
   }
@@ -135,11 +137,7 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
       input->SetSilently(text);
     });
   }
-  const auto write = [this](const std::string& typed) {
-    text = typed;
-    isWhisper = channel == ChatChannel::Whisper;
-  };
-  input = ToolkitUI::Field(row, "", text, write,
+  input = ToolkitUI::Field(row, "", text, [this](const std::string& typed) { text = typed; },
                            {.name = "chat-message",
                             .classes = "chat-message",
                             .maxLength = ChatRequests::MaximumTextLength,

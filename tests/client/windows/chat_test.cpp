@@ -236,10 +236,9 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   rig.Receive(Line(ChatChannel::Say, "два", "Лада"));
   const auto field = [&] { return rig.player.Get<TextField>("#chat-message")->Value(); };
   rig.Type("#chat-message", "Всем привет");
-  for (const char* channel : {"#chat-channel-2", "#chat-channel-3"}) {
-    rig.Tap(channel);
-    EXPECT_EQ(field(), "Всем привет") << "the player has chosen another channel for it";
-  }
+  rig.Tap("#chat-channel-3");
+  EXPECT_EQ(field(), "");
+  rig.Type("#chat-message", "Ключ у меня");
   rig.Tap("раз");
   EXPECT_EQ(field(), "");
   rig.Type("#chat-message", "Тайна");
@@ -249,6 +248,17 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   EXPECT_EQ(field(), "Тайна");
   rig.Tap("#chat-channel-0");
   EXPECT_EQ(field(), "Всем привет");
+  rig.Command("party 0");
+  rig.Tap("#chat-channel-3");
+  EXPECT_EQ(field(), "Ключ у меня");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), IsEmpty());
+  rig.Tap("#chat-channel-8");
+  EXPECT_EQ(field(), "Ключ у меня") << "the player may send it to others then";
+  EXPECT_FALSE(rig.Sees("#chat-channel-3"));
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Ключ у меня' 08000000 00")));
+  rig.Tap("#chat-channel-0");
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Всем привет' 00000000 00")));
   rig.Tap("два");
@@ -300,18 +310,17 @@ TEST(Chat, ThePlayerTypesOnAfterATapOnAnotherChannel) {
   rig.Tap("#chat-channel-3");
   EXPECT_FALSE(field()->HasFocus()) << "he has not typed before";
   rig.player.Tap("#chat-message");
-  for (const char* tab : {"#chat-channel-0", "#chat-channel-3", "#chat-filter-0"}) {
-    rig.player.Type("о");
-    rig.Tap(tab);
+  rig.player.Type("о");
+  rig.Tap("#chat-filter-0");
+  rig.player.Type("о");
+  for (const char* channel : {"#chat-channel-0", "#chat-channel-2"}) {
+    rig.Tap(channel);
+    EXPECT_EQ(field()->Value(), "");
+    rig.player.Type("да");
+    rig.Tap("#chat-channel-3");
+    rig.player.Type("!");
   }
-  rig.player.Type("!");
-  EXPECT_EQ(field()->Value(), "ооо!");
-
-  rig.Type("#chat-message", "");
-  rig.Tap("#chat-channel-2");
-  rig.player.Type("да");
-  rig.Tap("#chat-channel-3");
-  EXPECT_EQ(field()->Value(), "");
+  EXPECT_EQ(field()->Value(), "оо!!");
   rig.Tap("#chat-channel-2");
   rig.player.Type("!");
   EXPECT_EQ(field()->Value(), "да!");
@@ -344,6 +353,7 @@ TEST(Chat, WhoseChatHasNoTabsSpeaksToThePeopleAround) {
     rig.Command("party 1");
     rig.Until([&] { return !rig.Sees("#hud-chat-tab-0"); });
     rig.Type("#hud-chat-input", "иду");
+    EXPECT_TRUE(rig.Sees("Общий")) << "the field says to whom the line goes";
     rig.player.PressKey(Key::Enter);
     EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 00000000 00")));
     rig.Command("party 0");
