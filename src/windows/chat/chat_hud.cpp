@@ -49,8 +49,10 @@ void ChatHud::Observe() {
   dictation.PollDictation();
   RefreshHudTabCounts();
   sendKey.Add(hudText, unread.Selected(), lines.Sending(), dictation.Active());
-  if (const std::int64_t key = sendKey.Finish(); std::exchange(sendKeyShown, key) != key)
+  if (const std::int64_t key = sendKey.Finish(); std::exchange(sendKeyShown, key) != key) {
     send->SetEnabled(HudChatReady());
+    address->SetText(Address());
+  }
 }
 
 void ChatHud::Reset() {
@@ -138,6 +140,7 @@ void ChatHud::RefreshHudTabCounts() {
 void ChatHud::BuildInput(ToolkitUI::Parent row) {
   slot.toolkit.Button(row, "", [this] { slot.Open(GameWindowKind::Chat); },
                       {.name = "hud-chat-open", .classes = "chat-open", .glyph = "chat", .hint = L::T("Открыть чат")});
+  address = ToolkitUI::Ignored(ToolkitUI::Text(row, Address(), "chat-address"));
   input = ToolkitUI::Field(row, "", hudText, [this](const std::string& typed) { hudText = typed; },
                            {.name = "hud-chat-input",
                             .classes = "grow",
@@ -169,6 +172,11 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                                .enabled = HudChatReady(),
                                .glyph = "send",
                                .hint = L::T("Отправить сообщение")});
+}
+
+std::string ChatHud::Address() const {
+  const int tab = Written().tab;
+  return tab == AnyTab ? "" : L::T(HudChatTabs[tab].title);
 }
 
 // During a dictation the field shows more than its text, so nothing can be sent.

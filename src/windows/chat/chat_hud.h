@@ -54,6 +54,8 @@ class ChatHud final : public WindowFeature {
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
   BegunLine Written() const;
+  // Names the channel on which the line will be sent. Empty if the text itself names its channel or recipient.
+  std::string Address() const;
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
   // Empties the field. The line comes back when the field is empty again on its tab.
   void PutLineAside();
@@ -72,9 +74,10 @@ class ChatHud final : public WindowFeature {
   Ref<Element> panel;
   Ref<ChatLog> log;
   std::array<TabParts, HudChatTabCount> tabs;
+  Ref<Label> address;  // shown where the tabs are not
   Ref<TextField> input;
   Ref<ui::Button> send;
-  ViewKey sendKey;  // everything that the state of the send button depends on
+  ViewKey sendKey;  // everything that the send button and the address depend on
   std::int64_t sendKeyShown = -1;
 };
 
