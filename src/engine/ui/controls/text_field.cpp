@@ -82,9 +82,9 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. A text
-  // that is longer than the field moves then, so that the caret is in sight, and no longer stands where it was pressed.
-  // In both cases, the press that brings the focus leaves the selection alone until it drags.
+  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. A long
+  // text moves then, so that the caret is in sight, and no longer stands where it was pressed. In both cases, the press
+  // that brings the focus leaves the selection alone until it drags.
   struct Press {
     bool bringsFocus = false;
     std::optional<int> place;
@@ -97,7 +97,7 @@ void TextField::ListenToPointers() {
   });
   const auto choosePlace = [this, press](Vec2 position) {
     const int place = int(PlaceAt(FromPanel(position)));
-    const bool keepsSelection = std::exchange(press->bringsFocus, false) && (options.numberPad || ScrollLimit().x > 0);
+    const bool keepsSelection = std::exchange(press->bringsFocus, false) && (options.numberPad || scroll.x > 0);
     press->place = keepsSelection ? std::optional(place) : std::nullopt;
     if (!press->place) Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);
@@ -118,7 +118,7 @@ void TextField::ListenToPointers() {
   On<PointerMove>([this, press](PointerMove& event) {
     if (!HasPointer(event.pointer) || event.button != 0) return;
     const bool selects = event.pointer == MousePointer;
-    if (!selects && ScrollLimit().y <= 0) return;
+    if (!selects && ScrollLimit() <= 0) return;
     event.Stop();
     const int place = int(PlaceAt(FromPanel(event.position)));
     if (press->place == place) return;
@@ -126,7 +126,7 @@ void TextField::ListenToPointers() {
     Select(selects ? from : place, place);
   });
   On<Wheel>([this](Wheel& event) {
-    const float wanted = std::clamp(scroll.y - event.delta.y * WheelNotch, 0.0f, ScrollLimit().y);
+    const float wanted = std::clamp(scroll.y - event.delta.y * WheelNotch, 0.0f, ScrollLimit());
     if (std::exchange(scroll.y, wanted) == wanted) return;
     event.Stop();
     Repaint();
@@ -306,9 +306,9 @@ Vec2 TextField::MeasureContent(Vec2 available) {
   return Broken(text, available.x).Size();
 }
 
-Vec2 TextField::ScrollLimit() const {
+float TextField::ScrollLimit() const {
   const Rect box = ContentRect();
-  return Broken(Displayed(), box.width).ScrollLimit(box);
+  return Broken(Displayed(), box.width).ScrollLimit(box).y;
 }
 
 void TextField::PaintContent(PaintContext& context) {

@@ -74,7 +74,7 @@ class TextField : public ValueElement<std::string> {
   std::size_t PlaceAt(Vec2 own) const;
   TextBlock& Broken(std::string_view text, float width) const;
   TextBlock& LaidOut(std::string_view text, const Rect& box) const;
-  Vec2 ScrollLimit() const;
+  float ScrollLimit() const;
 
   TextFieldOptions options;
   std::size_t anchor = 0, caret = 0;

@@ -271,6 +271,20 @@ TEST_F(TextFields, APressOnALongTextGoesOnWhereThePlayerWas) {
   press();
 }
 
+TEST_F(TextFields, TheMouseSetsTheCaretInALongTextAtOnce) {
+  field = Add({}, std::string(40, '0'));
+  ui.Frame();
+  ui.Inject(InputEvent::Kind::Press, MousePointer, {10 + 16, 20});
+  ui.Frame();
+  EXPECT_EQ(field->Caret(), 2);
+  ui.MoveMouse({10 + 17, 20});
+  EXPECT_EQ(field->Anchor(), field->Caret()) << "a hand that trembles selects nothing";
+  ui.MoveMouse({10 + 32, 20});
+  ui.Inject(InputEvent::Kind::Release, MousePointer, {10 + 32, 20});
+  ui.Frame();
+  EXPECT_EQ(std::pair(field->Anchor(), field->Caret()), std::pair(2, 4));
+}
+
 TEST_F(TextFields, TypingGoesOnThroughRebuilds) {
   PlugInKeyboard();
   Rebuild("0");
