@@ -43,6 +43,8 @@ void ChatWindow::TurnTo(std::int32_t newChannel) {
 }
 
 void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
+  // A whisper that is still without a recipient is for the player who is chosen now.
+  if (channel == ChatChannel::Whisper && recipient.empty() && !IsBlank(text)) recipient = name;
   OutgoingChat before{std::exchange(channel, newChannel), std::exchange(recipient, std::move(name)), text};
   if (HaveOneAddress(before, {channel, recipient, ""})) return;
   if (!IsBlank(text)) drafts.push_back(std::move(before));

@@ -271,6 +271,17 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   EXPECT_EQ(field(), "");
 }
 
+TEST(Chat, AWhisperMayBeWrittenBeforeItsRecipientIsChosen) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  rig.Receive(Line(ChatChannel::Say, "раз", "Эйра"));
+  rig.Tap("#chat-channel-2");
+  rig.Type("#chat-message", "Ключ у меня");
+  rig.Tap("раз");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Ключ у меня' 02000000 00 'Эйра'")));
+}
+
 TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
   WindowRig rig;
   rig.Command("clan");
