@@ -47,7 +47,7 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
   if (channel == ChatChannel::Whisper && recipient.empty() && !IsBlank(text)) recipient = name;
   OutgoingChat before{std::exchange(channel, newChannel), std::exchange(recipient, std::move(name)), text};
   if (HaveOneAddress(before, {channel, recipient, ""})) return;
-  if (!IsBlank(text)) drafts.push_back(std::move(before));
+  if (!IsBlank(text)) drafts.insert(drafts.begin(), std::move(before));
   text.clear();
   TakeDraft();
   if (input) input->SetSilently(text);  // moves the caret, which stays at its place in the rebuilt window

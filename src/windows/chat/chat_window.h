@@ -41,7 +41,7 @@ class ChatWindow final : public GameWindow {
   ChatLines& lines;
   std::int32_t channel = ChatChannel::Say, filter = AllChat;
   std::string text, recipient;
-  std::vector<OutgoingChat> drafts;  // what the player has begun to write to others
+  std::vector<OutgoingChat> drafts;  // what the player has begun to write to others, newest first
   Ref<TextField> input;
   std::map<std::int32_t, ChatViewport> viewports;  // by filter
   Subscription locationAsked;

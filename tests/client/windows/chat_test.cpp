@@ -271,6 +271,22 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   EXPECT_EQ(field(), "");
 }
 
+TEST(Chat, OfTwoLinesForOneChannelTheWindowShowsTheOneThatWasLeftLast) {
+  WindowRig rig;
+  rig.Command("party");
+  rig.Open(GameWindowKind::Chat);
+  rig.Type("#chat-message", "Всем привет");
+  rig.Tap("#chat-channel-3");
+  rig.Type("#chat-message", "Ключ у меня");
+  rig.Command("party 0");
+  for (const char* channel : {"#chat-channel-0", "#chat-channel-8", "#chat-channel-0"}) rig.Tap(channel);
+  for (const char* line : {"Ключ у меня", "Всем привет"}) {
+    EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), line);
+    rig.Tap("#chat-submit");
+    for (const char* channel : {"#chat-channel-8", "#chat-channel-0"}) rig.Tap(channel);
+  }
+}
+
 TEST(Chat, AWhisperMayBeWrittenBeforeItsRecipientIsChosen) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
