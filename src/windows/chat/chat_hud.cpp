@@ -105,10 +105,9 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
 
 void ChatHud::TurnTo(int tab) {
   dictation.Cancel();
-  const int from = unread.Selected();
-  const std::int32_t channel = HudChatTabs[from].type;
+  const std::int32_t channel = Typed().channel;
   const bool canSend = channel != ChatChannel::System && ChatChannelAvailable(Stores(), channel);
-  if (tab != from && Written().tab == from && canSend) PutLineAside();
+  if (tab != unread.Selected() && canSend) PutLineAside();
   Select(tab);
 }
 
@@ -152,7 +151,7 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
     if (tabs[0].button->IsVisible()) return;
     const std::int32_t channel = HudChatTabs[unread.Selected()].type;
     if (channel == ChatChannel::System) {
-      Select(waiting.empty() ? 0 : std::max(0, waiting.front().tab));
+      Select(waiting.empty() ? 0 : waiting.front().tab);
     } else if (channel == ChatChannel::Trade && hudText.empty()) {
       Select(0);
     }
@@ -175,8 +174,8 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
 }
 
 std::string ChatHud::Address() const {
-  const int tab = Written().tab;
-  return tab == AnyTab ? "" : L::T(HudChatTabs[tab].title);
+  const ChatTab& tab = HudChatTabs[unread.Selected()];
+  return Typed().channel == tab.type ? L::T(tab.title) : "";
 }
 
 // During a dictation the field shows more than its text, so nothing can be sent.
@@ -186,7 +185,7 @@ Task<> ChatHud::SendHudChat() {
   if (const OutgoingChat line = Typed(); line.channel == ChatChannel::System && !IsBlank(line.message))
     co_return lines.Tell(L::T("На вкладке «Система» нельзя писать."));
   if (!HudChatReady()) co_return;
-  const BegunLine line = Written();
+  const BegunLine line{unread.Selected(), hudText};
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
   std::erase(waiting, line);  // the player may have left it for another line meanwhile
   if (hudText == line.text) {
@@ -203,6 +202,7 @@ void ChatHud::BeginWhisper(std::string_view name) {
   dictation.Cancel();
   const OutgoingChat line = Typed();
   const bool his = EqualsNoCase(line.recipient, name);
+  if (IsBlank(line.message)) hudText.clear();  // at most another name, which this one replaces
   if (!his) PutLineAside();
   hudText = Concat('"', name, ' ', his ? line.message : "");
   if (!input) return;
@@ -211,20 +211,14 @@ void ChatHud::BeginWhisper(std::string_view name) {
   input->Select(int(hudText.size()), int(hudText.size()));
 }
 
-ChatHud::BegunLine ChatHud::Written() const {
-  const int tab = unread.Selected();
-  return {Typed().channel == HudChatTabs[tab].type ? tab : AnyTab, hudText};
-}
-
 void ChatHud::PutLineAside() {
-  if (!IsBlank(Typed().message)) waiting.insert(waiting.begin(), Written());
+  if (!IsBlank(hudText)) waiting.insert(waiting.begin(), {unread.Selected(), hudText});
   hudText.clear();
   if (input) input->SetSilently("");
 }
 
 void ChatHud::TakeBackLine() {
-  const auto isHere = [this](const BegunLine& line) { return line.tab == AnyTab || line.tab == unread.Selected(); };
-  const auto line = std::ranges::find_if(waiting, isHere);
+  const auto line = std::ranges::find(waiting, unread.Selected(), &BegunLine::tab);
   if (line == waiting.end()) return;
   hudText = std::move(line->text);
   waiting.erase(line);

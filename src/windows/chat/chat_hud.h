@@ -30,11 +30,10 @@ class ChatHud final : public WindowFeature {
     int shown = 0;
   };
   struct BegunLine {
-    int tab = 0;  // AnyTab if the text itself names its channel or recipient
+    int tab = 0;
     std::string text;
     bool operator==(const BegunLine&) const = default;
   };
-  static constexpr int AnyTab = -1;
 
   void Observe() override;
   void Pause() override { dictation.Cancel(); }
@@ -53,7 +52,6 @@ class ChatHud final : public WindowFeature {
   void RefreshHudTabCounts();
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
-  BegunLine Written() const;
   // Names the channel on which the line will be sent. Empty if the text itself names its channel or recipient.
   std::string Address() const;
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }

@@ -198,11 +198,11 @@ TEST_F(ChatTabs, KeepALineForThoseToWhomItIsWritten) {
   client.stores.chat.Apply(Line(ChatChannel::Party, "два", "Эйра"));
   Settle();
   Tap("два");
+  EXPECT_EQ(TurnTo(ChatChannel::Trade), "") << "what he writes here must not go to Эйра";
+  EXPECT_EQ(TurnTo(ChatChannel::Party), "\"Эйра ");
   player.Type("бегу");
-  EXPECT_EQ(TurnTo(ChatChannel::Trade), "\"Эйра бегу") << "a whisper goes to its recipient from each tab";
   EXPECT_THAT(Send(), ElementsAre(Wire("49 'бегу' 02000000 00 'Эйра'")));
-  EXPECT_EQ(Field(), "");
-  EXPECT_EQ(TurnTo(ChatChannel::Party), "жду у ворот");
+  EXPECT_EQ(Field(), "жду у ворот");
   EXPECT_THAT(Send(), ElementsAre(Wire("49 'жду у ворот' 03000000 00")));
 }
 
