@@ -139,7 +139,11 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
       input->SetSilently(text);
     });
   }
-  input = ToolkitUI::Field(row, "", text, [this](const std::string& typed) { text = typed; },
+  const auto write = [this](const std::string& typed) {
+    text = typed;
+    ForgetNotice();  // it speaks of the line before
+  };
+  input = ToolkitUI::Field(row, "", text, write,
                            {.name = "chat-message",
                             .classes = "chat-message",
                             .maxLength = ChatRequests::MaximumTextLength,

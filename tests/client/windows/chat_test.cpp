@@ -323,8 +323,11 @@ TEST(Chat, TheNextLineIsTypedRightAfterTheLast) {
     rig.player.Type(line);
     rig.player.PressKey(Key::Enter);
   }
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Сообщение отправлено"));
   rig.player.Type("три");
   rig.Settle();
+  EXPECT_FALSE(rig.Sees("Сообщение отправлено")) << "it would seem to speak of the new line";
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'раз' 00000000 00"), Wire("49 'два' 00000000 00")));
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "три");
 }
