@@ -41,7 +41,8 @@ void ChatHud::HudKey(ViewKey& key) const {
 void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
-  if (hudText.empty()) TakeBackLine();
+  // While the player types, no other line may appear before his words.
+  if (!input || !input->HasFocus()) TakeBackLine();
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
@@ -114,6 +115,7 @@ void ChatHud::TurnTo(int tab) {
 void ChatHud::Select(int tab) {
   unread.SwitchHudChannel(tab);
   if (panel) ShowSelectedTab();
+  TakeBackLine();
 }
 
 void ChatHud::ShowSelectedTab() {
@@ -156,13 +158,6 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
       Select(0);
     }
   });
-  // The key that has deleted a whisper must not delete the line that is back, too, while it is held down.
-  input->On<KeyDown>(
-      [this](KeyDown& event) {
-        keyIsHeld &= event.repeat;
-        if (keyIsHeld) event.StopNow();
-      },
-      Phase::TrickleDown);
   ToolkitKeyboardSubmit::Bind(input, [this] { SendHudChat().Detach(); });
   dictation.BuildDictationButton(row, input);
   send = ToolkitUI::HudButton(row, "", [this] { SendHudChat().Detach(); },
@@ -218,6 +213,7 @@ void ChatHud::PutLineAside() {
 }
 
 void ChatHud::TakeBackLine() {
+  if (!hudText.empty()) return;
   const auto line = std::ranges::find(waiting, unread.Selected(), &BegunLine::tab);
   if (line == waiting.end()) return;
   hudText = std::move(line->text);
@@ -225,7 +221,6 @@ void ChatHud::TakeBackLine() {
   if (!input) return;
   input->SetSilently(hudText);
   RestartReading(send);  // a second tap on it was meant for the whisper
-  keyIsHeld = true;
 }
 
 void ChatHud::CloseChatKeyboard() const {

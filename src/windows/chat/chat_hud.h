@@ -13,8 +13,7 @@ class ChatHud final : public WindowFeature {
  public:
   ChatHud(WindowSlot& slot, ChatLines& lines, Device& device);
 
-  // Writes the beginning of a whisper into the field. A line for others comes back when the field is empty again
-  // on its tab.
+  // Writes the beginning of a whisper into the field. A line for others comes back as PutLineAside says.
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 
@@ -55,7 +54,7 @@ class ChatHud final : public WindowFeature {
   // Names the channel on which the line will be sent. Empty if the text itself names its channel or recipient.
   std::string Address() const;
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
-  // Empties the field. The line comes back when the field is empty again on its tab.
+  // Empties the field. The line comes back when the player has left the field empty on its tab, or turns to that tab.
   void PutLineAside();
   void TakeBackLine();
   Task<> SendHudChat();
@@ -64,7 +63,6 @@ class ChatHud final : public WindowFeature {
   ChatUnread unread;
   std::string hudText;
   std::vector<BegunLine> waiting;  // newest first
-  bool keyIsHeld = false;          // the key that was pressed before the last of these lines came back
   ChatDictation dictation;
   std::array<ChatViewport, HudChatTabCount> viewports;
   Subscription locationAsked;

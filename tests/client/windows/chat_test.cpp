@@ -139,16 +139,15 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   rig.Tap("два");
   EXPECT_EQ(rig.Field(), "\"Лада ");
 
-  // A key that is held down deletes the whisper, but nothing of the line below it.
-  const auto press = [&](bool repeat) {
-    rig.player.GetEngine().input.Inject({.kind = InputEvent::Kind::KeyDown, .key = Key::Backspace, .repeat = repeat});
-    rig.Settle();
-  };
-  for (int i = 0; i < 20; ++i) press(i > 0);
+  // He deletes the name and writes to his party: no other line may appear under his fingers.
+  for (int i = 0; i < 6; ++i) rig.player.PressKey(Key::Backspace);
+  rig.Settle();
+  rig.player.Type("стою");
+  EXPECT_EQ(rig.Field(), "стою");
+  rig.player.PressKey(Key::Enter);
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'стою' 03000000 00")));
+  rig.Settle();
   EXPECT_EQ(rig.Field(), "\"Эйра бегу");
-  press(false);
-  EXPECT_EQ(rig.Field(), "\"Эйра бег");
-  rig.player.Type("у");
   rig.player.Tap("#hud-chat-send");
   rig.SettleInNoTime();
   EXPECT_EQ(rig.Field(), "жду у ворот");
