@@ -52,7 +52,7 @@ void ChatHud::Observe() {
   sendKey.Add(hudText, unread.Selected(), lines.Sending(), dictation.Active());
   if (const std::int64_t key = sendKey.Finish(); std::exchange(sendKeyShown, key) != key) {
     send->SetEnabled(HudChatReady());
-    address->SetText(Address());
+    ShowAddress();
   }
 }
 
@@ -106,9 +106,7 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
 
 void ChatHud::TurnTo(int tab) {
   dictation.Cancel();
-  const std::int32_t channel = Typed().channel;
-  const bool canSend = channel != ChatChannel::System && ChatChannelAvailable(Stores(), channel);
-  if (tab != unread.Selected() && canSend) PutLineAside();
+  if (tab != unread.Selected() && Typed().channel != ChatChannel::System) PutLineAside();
   Select(tab);
 }
 
@@ -141,23 +139,15 @@ void ChatHud::RefreshHudTabCounts() {
 void ChatHud::BuildInput(ToolkitUI::Parent row) {
   slot.toolkit.Button(row, "", [this] { slot.Open(GameWindowKind::Chat); },
                       {.name = "hud-chat-open", .classes = "chat-open", .glyph = "chat", .hint = L::T("Открыть чат")});
-  address = ToolkitUI::Ignored(ToolkitUI::Text(row, Address(), "chat-address"));
+  address = ToolkitUI::HudButton(row, "", [this] { TurnTo(NextTab()); },
+                                 {.name = "hud-chat-address", .classes = "chat-address"});
+  TypeOnAfterPress(address);
+  ShowAddress();
   input = ToolkitUI::Field(row, "", hudText, [this](const std::string& typed) { hudText = typed; },
                            {.name = "hud-chat-input",
                             .classes = "grow",
                             .maxLength = ChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
-  // A low chat has no tabs: whoever begins a line there means the people around, unless he has last read what his party
-  // or clan writes. From the system's tab, where nothing can be said, he returns to the line that he has begun.
-  input->On<FocusIn>([this] {
-    if (tabs[0].button->IsVisible()) return;
-    const std::int32_t channel = HudChatTabs[unread.Selected()].type;
-    if (channel == ChatChannel::System) {
-      Select(waiting.empty() ? 0 : waiting.front().tab);
-    } else if (channel == ChatChannel::Trade && hudText.empty()) {
-      Select(0);
-    }
-  });
   ToolkitKeyboardSubmit::Bind(input, [this] { SendHudChat().Detach(); });
   dictation.BuildDictationButton(row, input);
   send = ToolkitUI::HudButton(row, "", [this] { SendHudChat().Detach(); },
@@ -168,9 +158,17 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                                .hint = L::T("Отправить сообщение")});
 }
 
-std::string ChatHud::Address() const {
+void ChatHud::ShowAddress() {
   const ChatTab& tab = HudChatTabs[unread.Selected()];
-  return Typed().channel == tab.type ? L::T(tab.title) : "";
+  const OutgoingChat line = Typed();
+  address->SetText(line.channel == ChatChannel::Whisper ? line.recipient : L::T(tab.title));
+}
+
+int ChatHud::NextTab() const {
+  int tab = unread.Selected();
+  do tab = (tab + 1) % HudChatTabCount;
+  while (!HasTab(tab));
+  return tab;
 }
 
 // During a dictation the field shows more than its text, so nothing can be sent.

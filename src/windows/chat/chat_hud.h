@@ -44,15 +44,15 @@ class ChatHud final : public WindowFeature {
   void BuildTabs(ToolkitUI::Parent row);
   void BuildInput(ToolkitUI::Parent row);
   Ref<ChatLog> AddLog(ToolkitUI::Parent parent, int tab);
-  // Turns to another tab. A line that can be sent on its own tab waits there, so that nobody else reads it.
+  // Turns to another tab. A line waits on its own tab, so that nobody else reads it, unless nothing can be said there.
   void TurnTo(int tab);
   void Select(int tab);
   void ShowSelectedTab();
   void RefreshHudTabCounts();
   OutgoingChat Typed() const { return ParseChatPrefix(hudText, HudChatTabs[unread.Selected()].type); }
   bool HudChatReady() const;
-  // Names the channel on which the line will be sent. Empty if the text itself names its channel or recipient.
-  std::string Address() const;
+  void ShowAddress();
+  int NextTab() const;
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
   // Empties the field. The line comes back when the player has left the field empty on its tab, or turns to that tab.
   void PutLineAside();
@@ -70,7 +70,8 @@ class ChatHud final : public WindowFeature {
   Ref<Element> panel;
   Ref<ChatLog> log;
   std::array<TabParts, HudChatTabCount> tabs;
-  Ref<Label> address;  // shown where the tabs are not
+  // Shown where there is no room for the tabs: says to whom the line goes, and turns to the next tab.
+  Ref<ui::Button> address;
   Ref<TextField> input;
   Ref<ui::Button> send;
   ViewKey sendKey;  // everything that the send button and the address depend on

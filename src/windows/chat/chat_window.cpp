@@ -37,17 +37,12 @@ void ChatWindow::OpenWhisper(std::string name) {
   slot.Show(GameWindowKind::Chat);
 }
 
-void ChatWindow::TurnTo(std::int32_t newChannel) {
-  if (IsBlank(text) || ChatChannelAvailable(Stores(), channel)) return WriteTo(newChannel, recipient);
-  channel = newChannel;
-}
-
 void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
   // A whisper that is still without a recipient is for the player who is chosen now.
   if (channel == ChatChannel::Whisper && recipient.empty() && !IsBlank(text)) recipient = name;
   OutgoingChat before{std::exchange(channel, newChannel), std::exchange(recipient, std::move(name)), text};
   if (HaveOneAddress(before, {channel, recipient, ""})) return;
-  if (!IsBlank(text)) drafts.insert(drafts.begin(), std::move(before));
+  if (!IsBlank(text)) drafts.push_back(std::move(before));
   text.clear();
   TakeDraft();
   if (input) input->SetSilently(text);  // moves the caret, which stays at its place in the rebuilt window
@@ -56,7 +51,7 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
 void ChatWindow::ShowOnly(std::int32_t type) {
   filter = type;
   const bool isChannel = std::ranges::count(Channels, type, &ChatTab::type) > 0;
-  if (isChannel && IsBlank(text)) TurnTo(type);
+  if (isChannel && IsBlank(text)) WriteTo(type, recipient);
 }
 
 void ChatWindow::TakeDraft() {
@@ -71,7 +66,7 @@ void ChatWindow::Observe() {
   // The channel on which the player writes stays when its party or clan ends: on another one, the line would go to
   // others.
   const bool writing = !text.empty() || (input && input->HasFocus());
-  if (!writing && lines.HasEnded(channel)) TurnTo(ChatChannel::Say);
+  if (!writing && lines.HasEnded(channel)) WriteTo(ChatChannel::Say, recipient);
   if (lines.HasEnded(filter)) filter = AllChat;
 }
 
@@ -100,7 +95,7 @@ void ChatWindow::Build(const ToolkitWindow& window) {
   };
   window.body->Add<ChatLog>(slot, viewports[filter], ChatLogOptions{.type = filter, .chooseName = whisper})
       ->AddClass("chat-history");
-  BuildTabs(window.body, Channels, channel, "chat-channel", [this](std::int32_t type) { TurnTo(type); });
+  BuildTabs(window.body, Channels, channel, "chat-channel", [this](std::int32_t type) { WriteTo(type, recipient); });
   BuildInput(ToolkitUI::Box(window.body, "row chat-compose"));
 }
 

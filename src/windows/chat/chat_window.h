@@ -23,8 +23,6 @@ class ChatWindow final : public GameWindow {
   void Key(ViewKey& key) const override { key.Add(channel, filter, ChatTabMask(Stores())); }
   void Build(const ToolkitWindow& window) override;
 
-  // Turns to another channel. A line that can be sent on its own channel waits there, so that nobody else reads it.
-  void TurnTo(std::int32_t newChannel);
   // Turns to a channel or, for a whisper, to a player. A line for others waits until the player turns to them again.
   void WriteTo(std::int32_t newChannel, std::string name);
   // Shows only the lines of one type. Whoever reads a channel also answers there, unless he has begun a line for
@@ -41,7 +39,7 @@ class ChatWindow final : public GameWindow {
   ChatLines& lines;
   std::int32_t channel = ChatChannel::Say, filter = AllChat;
   std::string text, recipient;
-  std::vector<OutgoingChat> drafts;  // what the player has begun to write to others, newest first
+  std::vector<OutgoingChat> drafts;  // what the player has begun to write to others
   Ref<TextField> input;
   std::map<std::int32_t, ChatViewport> viewports;  // by filter
   Subscription locationAsked;

@@ -110,20 +110,15 @@ TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
     rig.player.Type("Ключ у меня");
     EXPECT_THAT(say(field), IsEmpty());
     EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "Ключ у меня");
+    rig.Command("party");
+    EXPECT_THAT(say(field), ElementsAre(Wire("49 'Ключ у меня' 03000000 00")));
   };
   rig.Command("party");
   rig.Tap("#hud-chat-tab-3");
   write("#hud-chat-input");
-  rig.Tap("#hud-chat-tab-0");
-  EXPECT_FALSE(rig.Sees("#hud-chat-tab-3"));
-  EXPECT_THAT(say("#hud-chat-input"), ElementsAre(Wire("49 'Ключ у меня' 00000000 00")));
-
-  rig.Command("party");
   rig.Open(GameWindowKind::Chat);
   rig.Tap("#chat-channel-3");
   write("#chat-message");
-  rig.Command("party");
-  EXPECT_THAT(say("#chat-message"), ElementsAre(Wire("49 'Ключ у меня' 03000000 00")));
 }
 
 TEST(Chat, ALineThatAWhisperReplacesComesBack) {
@@ -224,7 +219,7 @@ TEST_F(ChatTabs, KeepALineForAPartyThatEndsMeanwhile) {
   BuildBlock();
   EXPECT_EQ(TurnTo(ChatChannel::Party), "ключ у меня");
   EXPECT_THAT(Send(), IsEmpty());
-  EXPECT_EQ(TurnTo(ChatChannel::Say), "ключ у меня") << "the player may send it to others then";
+  EXPECT_EQ(TurnTo(ChatChannel::Say), "") << "it is not for everybody";
 }
 
 TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
@@ -252,12 +247,8 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   EXPECT_EQ(field(), "Ключ у меня");
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), IsEmpty());
-  rig.Tap("#chat-channel-8");
-  EXPECT_EQ(field(), "Ключ у меня") << "the player may send it to others then";
-  EXPECT_FALSE(rig.Sees("#chat-channel-3"));
-  rig.Tap("#chat-submit");
-  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Ключ у меня' 08000000 00")));
   rig.Tap("#chat-channel-0");
+  EXPECT_EQ(field(), "Всем привет");
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Всем привет' 00000000 00")));
   rig.Tap("два");
@@ -268,22 +259,6 @@ TEST(Chat, TheWindowKeepsALineForThoseToWhomItIsWritten) {
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Тайна' 02000000 00 'эйра'")));
   rig.Tap("раз");
   EXPECT_EQ(field(), "");
-}
-
-TEST(Chat, OfTwoLinesForOneChannelTheWindowShowsTheOneThatWasLeftLast) {
-  WindowRig rig;
-  rig.Command("party");
-  rig.Open(GameWindowKind::Chat);
-  rig.Type("#chat-message", "Всем привет");
-  rig.Tap("#chat-channel-3");
-  rig.Type("#chat-message", "Ключ у меня");
-  rig.Command("party 0");
-  for (const char* channel : {"#chat-channel-0", "#chat-channel-8", "#chat-channel-0"}) rig.Tap(channel);
-  for (const char* line : {"Ключ у меня", "Всем привет"}) {
-    EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), line);
-    rig.Tap("#chat-submit");
-    for (const char* channel : {"#chat-channel-8", "#chat-channel-0"}) rig.Tap(channel);
-  }
 }
 
 TEST(Chat, AWhisperMayBeWrittenBeforeItsRecipientIsChosen) {
@@ -374,20 +349,22 @@ TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
   EXPECT_EQ(rig.player.Get<TextField>("#chat-recipient")->Value(), "Лада");
 }
 
-TEST(Chat, WhoseChatHasNoTabsSpeaksToThePeopleAround) {
+TEST(Chat, WhoseChatHasNoTabsSeesAndChoosesToWhomHeWrites) {
   WindowRig rig;
   rig.Resize(800, 360, 1);
-  for (const int before : {ChatChannel::System, ChatChannel::Trade}) {
-    rig.Tap(Concat("#hud-chat-tab-", before));
-    rig.Command("party 1");
-    rig.Until([&] { return !rig.Sees("#hud-chat-tab-0"); });
-    rig.Type("#hud-chat-input", "иду");
-    EXPECT_TRUE(rig.Sees("Общий")) << "the field says to whom the line goes";
-    rig.player.PressKey(Key::Enter);
-    EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 00000000 00")));
-    rig.Command("party 0");
-    rig.Until([&] { return rig.Sees("#hud-chat-tab-0"); });
+  rig.Tap("#hud-chat-tab-8");
+  rig.Command("party 1");
+  rig.Until([&] { return !rig.Sees("#hud-chat-tab-0"); });
+  rig.Type("#hud-chat-input", "продам");
+  for (const char* next : {"Торг", "Группа", "Система", "Общий"}) {
+    EXPECT_TRUE(rig.Sees(next));
+    rig.Tap("#hud-chat-address");
   }
+  EXPECT_EQ(rig.player.Get<TextField>("#hud-chat-input")->Value(), "продам");
+  rig.Tap("#hud-chat-address");
+  rig.player.Type("иду");
+  rig.player.PressKey(Key::Enter);
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 03000000 00")));
 }
 
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
