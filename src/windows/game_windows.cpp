@@ -168,7 +168,10 @@ void GameWindows::RouteFault(Entry& route, std::string_view stage, const std::ex
     route.disabled = true;
     LogError(WindowArea.tag, ' ', name, " reset failed: ", DescribeError(second));
   }
-  if (route.place == Place(window)) SetWindow(Kind::Closed);
+  if (route.place == Place(window)) {
+    LeaveCovered();
+    SetWindow(Kind::Closed);
+  }
 }
 
 // ---- The slot
@@ -179,13 +182,45 @@ void GameWindows::SetWindow(Kind kind) {
   ui.open.windowKind = int(kind);
   slot.request.Forget();
   slot.notice.clear();
+  slot.forQuestion = false;
+}
+
+void GameWindows::Leave(Kind kind) {
+  if (Entry* left = Find(kind)) Guard(*left, "Leaving", [&] { left->window->Leaving(); });
+}
+
+void GameWindows::LeaveCovered() {
+  for (const Kind kind : std::exchange(covered, {})) Leave(kind);
 }
 
 void GameWindows::Show(Kind kind) {
   if (!ViewOf(kind)) return;
-  if (Entry* before = Find(window); before && kind != window)
-    Guard(*before, "Leaving", [&] { before->window->Leaving(); });
+  if (kind != window) {
+    Leave(window);
+    LeaveCovered();
+  }
   SetWindow(kind);
+}
+
+void GameWindows::ShowQuestion(Kind kind) {
+  if (!ViewOf(kind)) return;
+  const bool opens = kind != window, only = opens || slot.forQuestion;
+  if (opens) covered.push_back(window);
+  SetWindow(kind);
+  slot.forQuestion = only;
+}
+
+void GameWindows::EndQuestion(Kind kind, bool hasResult) {
+  if (window != kind || !slot.forQuestion || HoldsText()) return;
+  const bool overWorld = covered.back() == Kind::Closed && !ui.open.inventoryPanel;
+  if (!hasResult || !overWorld) CloseShown();
+}
+
+void GameWindows::CloseShown() {
+  if (covered.empty() || covered.back() == Kind::Closed) return Close();
+  Leave(window);
+  SetWindow(covered.back());
+  covered.pop_back();
 }
 
 void GameWindows::Open(Kind kind) {
@@ -197,6 +232,7 @@ void GameWindows::Open(Kind kind) {
 
 void GameWindows::Close() {
   if (std::exchange(closing, true)) return;
+  LeaveCovered();
   for (Entry& entry : entries) entry.wasVisible = false;
   TellAll("Close", &WindowFeature::Close);
   SetWindow(Kind::Closed);
@@ -221,9 +257,13 @@ bool GameWindows::IsIdle() const {
   if (IsTyping() || IsBusy()) return false;
   const Entry* shown = ViewOf(window);
   if (!shown) return !ui.open.CoversWorld();
+  return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() && !HoldsText();
+}
+
+// Returns whether something is typed in the open window.
+bool GameWindows::HoldsText() const {
   const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };
-  return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() &&
-         !(shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText));
+  return shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText);
 }
 
 void GameWindows::ObservePresses() {
@@ -337,7 +377,8 @@ void GameWindows::Observe() {
       return false;
     }
     Guard(*entry, "Observe", [&] {
-      const bool visible = entry->place == Place(window);
+      const auto isHere = [&](Kind kind) { return entry->place == Place(kind); };
+      const bool visible = isHere(window) || std::ranges::any_of(covered, isHere);
       if (std::exchange(entry->wasVisible, visible) && !visible && entry->route) entry->feature->Close();
       entry->feature->Observe();
     });

@@ -47,6 +47,10 @@ class GameWindows final : public MainTasks {
   bool IsBusy() const;
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
+  void ShowQuestion(GameWindowKind kind);
+  void EndQuestion(GameWindowKind kind, bool hasResult);
+  void CloseShown();
+  // Closes also the windows whose place a question has taken.
   void Close();
   Task<> Run(AsyncAction request);
   void Answered(GameWindowKind kind);
@@ -95,6 +99,9 @@ class GameWindows final : public MainTasks {
   Entry* ViewOf(GameWindowKind kind) const;
   const std::vector<Stop>& WayOf(std::span<const Place> order);
   void SetWindow(GameWindowKind kind);
+  void Leave(GameWindowKind kind);
+  void LeaveCovered();
+  bool HoldsText() const;
   // Visits the features in order, until `visit` returns true.
   template <class F>
   bool Walk(std::span<const Place> order, F visit);
@@ -118,6 +125,8 @@ class GameWindows final : public MainTasks {
   mutable std::deque<Entry> entries;
   std::map<const Place*, std::vector<Stop>> ways;  // by the list from which they were made
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
+  // What a question has taken the place of, the latest last. Closed stands for the world or the bag.
+  std::vector<GameWindowKind> covered;
   bool closing = false;
   ViewKey key, hudKey;
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice

@@ -44,9 +44,7 @@ void CommandChannelWindow::Observe() {
   const std::int64_t invitation = store.InvitationGeneration();
   if (Now() >= store.InvitationDeadline()) return Answer(invitation, false).Detach();
   const auto news = [this] { return L::F("{0} приглашает вашу группу в командный канал", *store.Inviter()); };
-  if (!asking.Opens(invitation, news)) return;
-  opened |= slot.Window() != GameWindowKind::CommandChannel;
-  slot.Show(GameWindowKind::CommandChannel);
+  if (asking.Opens(invitation, news)) slot.ShowQuestion(GameWindowKind::CommandChannel);
 }
 
 void CommandChannelWindow::Open() {
@@ -55,7 +53,6 @@ void CommandChannelWindow::Open() {
 }
 
 void CommandChannelWindow::Close() {
-  opened = false;
   destroying.armed.clear();
   inviting = false;
   Say("");
@@ -73,7 +70,7 @@ void CommandChannelWindow::Reset() {
 
 Task<> CommandChannelWindow::Answer(std::int64_t generation, bool accepted) {
   if (!store.TakeInvitation(generation) || !InWorld()) co_return;
-  if (!accepted && opened && slot.Window() == GameWindowKind::CommandChannel) slot.Close();
+  slot.EndQuestion(GameWindowKind::CommandChannel, /*hasResult=*/accepted);
   if (co_await FailureOf(senders::AnswerCommandChannel, accepted))
     Say(L::T("Ответ не отправлен. Проверьте подключение."));
 }

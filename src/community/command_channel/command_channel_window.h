@@ -55,7 +55,6 @@ class CommandChannelWindow final : public GameWindow {
   std::string inviteName, notice;
   std::int32_t expanded = 0;  // leader's id of the party whose members are shown
   bool inviting = false;
-  bool opened = false;  // the window has opened only for an invitation
   std::optional<double> rosterAskedAt;
   std::int64_t changes = 0;  // number of changes of the view
   WaitingQuestion asking;

@@ -91,7 +91,7 @@ Task<bool> DuelWindow::Answer(bool accepted) {
   store.DismissRequest(asked);
   if (accepted) {
     StopTyping();
-    if (ExpectsQuestions(slot.Window())) slot.Close();
+    while (slot.Window() != GameWindowKind::Closed && ExpectsQuestions(slot.Window())) slot.Close();
     if (closePanel) closePanel();
   }
   return senders::AnswerDuel(Session(), store.RequestParty(), accepted);

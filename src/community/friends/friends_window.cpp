@@ -81,7 +81,7 @@ bool FriendsWindow::Start(FriendOperation next, std::string name) {
 void FriendsWindow::Finish(std::string text) {
   operation.End();
   target.clear();
-  Say(std::move(text));
+  Tell(std::move(text));
 }
 
 void FriendsWindow::EndInvitation(std::string text) {
@@ -123,8 +123,9 @@ Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
     Finish(std::move(*failure));
   } else {
     Stores().social.DismissFriendInvitation(inviter);
+    slot.EndQuestion(GameWindowKind::Friends, /*hasResult=*/accepted);
     if (!accepted) {
-      Finish(L::T("Приглашение отклонено"));
+      Finish(slot.Window() == GameWindowKind::Friends ? L::T("Приглашение отклонено") : "");
     } else if (operation.current == FriendOperation::Accept) {
       Say(L::T("Ожидаем подтверждение добавления друга…"));
     }
@@ -168,7 +169,8 @@ void FriendsWindow::FriendshipAnswered() {
 void FriendsWindow::ShowInviter() {
   lines.ForgetAtTop(InviterNews());
   tab = Tab::Friends;
-  slot.Open(GameWindowKind::Friends);
+  slot.ShowQuestion(GameWindowKind::Friends);
+  Open();
   asksUntil = Now() + FriendshipSeconds;
   Say(L::T("Новое приглашение в друзья"));
 }

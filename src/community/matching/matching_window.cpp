@@ -108,7 +108,7 @@ Task<bool> PartyMatchingWindow::Perform(MatchingOperation next, Sender sender, A
 }
 
 Task<> PartyMatchingWindow::Refresh(std::int32_t where, std::int32_t levels) {
-  opened = false;
+  slot.forQuestion = false;
   if (!Ready() || !(store.Room() || MayBrowse())) {
     Say(L::T("Поиск комнат доступен одиночному игроку или лидеру группы"));
     co_return;
@@ -294,6 +294,7 @@ void PartyMatchingWindow::SettleRoster() {
                ? L::T("Состав и параметры комнаты подтверждены сервером")
                : L::T("Сервер прислал другие параметры комнаты. Показано его текущее состояние; запрошенные изменения "
                       "не подтверждены."));
+  if (current == MatchingOperation::Answer) slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/true);
 }
 
 Task<> PartyMatchingWindow::ConfirmInitialJoin() {
@@ -338,14 +339,11 @@ void PartyMatchingWindow::ShowInvitation() {
   question.reset();
   ForgetNotice();
   visible = true;
-  opened |= slot.Window() != GameWindowKind::PartyMatching;
-  slot.Show(GameWindowKind::PartyMatching);
+  slot.ShowQuestion(GameWindowKind::PartyMatching);
 }
 
-// Closes the window if it was open only for the invitation.
 void PartyMatchingWindow::EndInvitation() {
-  if (opened && slot.Window() == GameWindowKind::PartyMatching && view == View::Rooms && !operation.Pending())
-    slot.Close();
+  if (view == View::Rooms && !operation.Pending()) slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/false);
 }
 
 // ---- The window
@@ -363,7 +361,6 @@ void PartyMatchingWindow::Open() {
 }
 
 void PartyMatchingWindow::Close() {
-  opened = false;
   if (!std::exchange(visible, false)) return;
   question.reset();
   view = View::Rooms;

@@ -140,7 +140,6 @@ class PartyMatchingWindow final : public GameWindow {
   bool refreshedAfterJoin = false;
   std::optional<Intent> question;
   bool visible = false;
-  bool opened = false;   // an invitation has opened the window, and the player has asked for no rooms since
   double packetAge = 0;  // age of the packet that is being applied
 
   View view = View::Rooms;

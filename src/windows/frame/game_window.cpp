@@ -12,7 +12,9 @@ bool WindowSlot::IsIdle() const { return host.IsIdle(); }
 bool WindowSlot::IsBusy() const { return host.IsBusy(); }
 void WindowSlot::Open(GameWindowKind kind) { host.Open(kind); }
 void WindowSlot::Show(GameWindowKind kind) { host.Show(kind); }
-void WindowSlot::Close() { host.Close(); }
+void WindowSlot::ShowQuestion(GameWindowKind kind) { host.ShowQuestion(kind); }
+void WindowSlot::EndQuestion(GameWindowKind kind, bool hasResult) { host.EndQuestion(kind, hasResult); }
+void WindowSlot::Close() { host.CloseShown(); }
 Task<> WindowSlot::Run(AsyncAction request) { return host.Run(std::move(request)); }
 void WindowSlot::Answered(GameWindowKind kind) { host.Answered(kind); }
 

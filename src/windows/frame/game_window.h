@@ -35,6 +35,12 @@ class WindowSlot {
   void Open(GameWindowKind kind);
   // Shows the window for a packet, without running its Open.
   void Show(GameWindowKind kind);
+  // Shows the window for a question of another player. The window whose place it takes stays as it is, and is back when
+  // the new one closes.
+  void ShowQuestion(GameWindowKind kind);
+  // Call when the question has been answered or has lapsed. Closes its window, if that has opened only for the question
+  // and nothing is typed there. With `hasResult` it closes only to give way to another window or the bag.
+  void EndQuestion(GameWindowKind kind, bool hasResult);
   void Close();
   // Runs the only request of the open window. It is pending until Answered, a refusal, another window or 5 seconds;
   // meanwhile a second request is dropped. A failure becomes the notice.
@@ -49,6 +55,7 @@ class WindowSlot {
   MessageTexts& messages;
   Outstanding<bool> request{RequestSeconds};
   std::string notice;
+  bool forQuestion = false;  // the open window has opened only for a question
 
  private:
   GameWindows& host;

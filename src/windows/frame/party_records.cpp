@@ -19,7 +19,7 @@ void PartyRecords::Observe() {
   Stores().party.ObserveLootVote();
   const auto& asked = Stores().party.LootVote();
   const auto news = [&] { return L::F("{0} предлагает новое правило добычи", asked->requester); };
-  if (asked && vote.Opens(asked->generation, news)) slot.Show(GameWindowKind::Party);
+  if (asked && vote.Opens(asked->generation, news)) slot.ShowQuestion(GameWindowKind::Party);
 }
 
 }  // namespace orvessa

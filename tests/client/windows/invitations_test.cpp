@@ -75,7 +75,7 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   const auto asks = [&] { return rig.windows.Window() == GameWindowKind::Friends; };
   const auto refuse = [&] {
     rig.Tap("#friends-invite-reject");
-    rig.Tap("#window-close");
+    EXPECT_FALSE(rig.windows.IsOpen());
   };
   key(InputEvent::Kind::KeyDown, Key::D);
   rig.Command("invite-friend Бруно");
@@ -140,6 +140,40 @@ TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
     if (rig.windows.IsOpen()) rig.Tap("#window-close");
     rig.Advance(10);
   }
+}
+
+// The player was reading or writing there.
+TEST(Questions, GiveBackTheWindowWhosePlaceTheyHaveTaken) {
+  const struct {
+    const char *asks, *reject, *accept;
+  } questions[] = {{"invite-friend Бруно", "#friends-invite-reject", "#friends-invite-accept"},
+                   {"invite-room", "#matching-invitation-reject", "#matching-invitation-accept"},
+                   {"invite-channel", "#channel-invitation-reject", "#channel-invitation-accept"}};
+  WindowRig rig({}, 2);
+  rig.Open(GameWindowKind::Chat);
+  rig.Type("#chat-message", "Встретимся у маяка");
+  rig.player.Get("#chat-message")->Blur();
+  for (const auto& [asks, reject, accept] : questions) {
+    for (const char* answer : {reject, "#window-close", accept}) {
+      SCOPED_TRACE(Concat(asks, ' ', answer));
+      rig.Command(asks);
+      rig.player.Wait(0.5);
+      rig.Tap(".screen-message");
+      rig.Tap(answer);
+      EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+      ASSERT_TRUE(rig.Sees("#chat-message"));
+      EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "Встретимся у маяка");
+      rig.Advance(20);
+    }
+  }
+
+  // A window that he has opened since then stays.
+  rig.Command("invite-friend Торвин");
+  rig.player.Wait(0.5);
+  rig.Tap(".screen-message");
+  rig.Open(GameWindowKind::Map);
+  rig.Tap("#window-close");
+  EXPECT_FALSE(rig.windows.IsOpen());
 }
 
 TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
