@@ -196,6 +196,7 @@ void GameWindows::LeaveCovered() {
 void GameWindows::Show(Kind kind) {
   if (!ViewOf(kind)) return;
   if (kind != window) {
+    if (asks) slot.toolkit.HideTooltip();  // the card belongs to what the question covers
     Leave(window);
     LeaveCovered();
   }
@@ -386,6 +387,14 @@ void GameWindows::Observe() {
   });
   items->Observe(Engine::Current().frame.now);
   if (IsOpen() && !ViewOf(window)) Close();  // a prompt has closed, and there is no window behind it
+  CoverCard();
+}
+
+// Puts an open card out of sight while a question is shown, which it would hide.
+void GameWindows::CoverCard() {
+  const Entry* shown = ViewOf(window);
+  const bool now = !covered.empty() || ui.open.clanInvitation || (shown && shown->window->StandsInFor(window));
+  if (std::exchange(asks, now) != now) slot.toolkit.CoverTooltip(now);
 }
 
 std::int64_t GameWindows::ToolkitKey() {

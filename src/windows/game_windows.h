@@ -49,7 +49,7 @@ class GameWindows final : public MainTasks {
   void Show(GameWindowKind kind);
   void ShowQuestion(GameWindowKind kind);
   void EndQuestion(GameWindowKind kind, bool hasResult);
-  void CloseShown();
+  void CloseShown();  // WindowSlot::Close
   // Closes also the windows whose place a question has taken.
   void Close();
   Task<> Run(AsyncAction request);
@@ -102,6 +102,7 @@ class GameWindows final : public MainTasks {
   void Leave(GameWindowKind kind);
   void LeaveCovered();
   bool HoldsText() const;
+  void CoverCard();
   // Visits the features in order, until `visit` returns true.
   template <class F>
   bool Walk(std::span<const Place> order, F visit);
@@ -128,6 +129,7 @@ class GameWindows final : public MainTasks {
   // What a question has taken the place of, the latest last. Closed stands for the world or the bag.
   std::vector<GameWindowKind> covered;
   bool closing = false;
+  bool asks = false;  // a question lay over everything in the last frame
   ViewKey key, hudKey;
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;

@@ -2,6 +2,7 @@
 
 #include "hud/arrangement/hud_geometry.h"
 #include "ui/presses/presses.h"
+#include "ui/toolkit/interrupted_typing.h"
 #include "windows/chat/chat_lines.h"
 #include "windows/game_windows.h"
 
@@ -128,6 +129,7 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
       if (line.answer) {
         SetWeight(label, Weight::Weighty);  // it may appear where the player is about to press
         label->On<Click>(line.answer);
+        TypeOnAfterPress(label);
       } else {
         ToolkitUI::Ignored(label);
       }

@@ -29,6 +29,7 @@ InvitationView TradeInvitation::View() const {
 }
 
 Task<bool> TradeInvitation::Answer(bool accepted) {
+  if (accepted) slot.toolkit.HideTooltip();  // it would cover the trade
   co_await panel.Answer(accepted);
   co_return true;
 }

@@ -198,7 +198,7 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   const Rect anchorRect = (anchor ? anchor : tooltipLayer)->PanelRect();
   HideTooltip();
 
-  const Ref<Element> shade = tooltipLayer->Add<Shade>([this] { HideTooltip(); });
+  const Ref<Element> shade = shadeLayer->Add<Shade>([this] { HideTooltip(); });
 
   const Ref<Element> card = Box(tooltipLayer, "tooltip");
   card->AddClass(classes);
@@ -229,7 +229,19 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   });
 }
 
-void ToolkitUI::HideTooltip() { tooltipLayer->Clear(); }
+void ToolkitUI::HideTooltip() {
+  for (const Ref<Element>& layer : {shadeLayer, tooltipLayer}) {
+    layer->Clear();
+    layer->Show(true);
+  }
+}
+
+void ToolkitUI::CoverTooltip(bool covered) {
+  if (covered && !TooltipHasField()) return HideTooltip();
+  shadeLayer->Show(!covered);
+  tooltipLayer->Show(!covered);
+}
+
 bool ToolkitUI::TooltipHasField() const { return bool(tooltipLayer->Find<TextField>()); }
 
 Ref<Element> ToolkitUI::TooltipOf(const Ref<Element>& element) {

@@ -176,6 +176,9 @@ class ToolkitUI final : public MainTasks {
   void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {},
                    std::string_view classes = {});
   void HideTooltip();
+  // Call with true when a question comes up over everything, and with false when it has gone. A tooltip in which
+  // something can be typed comes back then.
+  void CoverTooltip(bool covered);
   // True while the tooltip has a text field, such as the one for the number of things to drop.
   bool TooltipHasField() const;
   static Ref<Element> TooltipOf(const Ref<Element>& element);
@@ -192,7 +195,8 @@ class ToolkitUI final : public MainTasks {
  private:
   Ref<ui::Button> CloseButton(Parent parent, std::string_view hint, Press action, std::string_view classes);
 
-  Ref<Element> tooltipLayer;
+  // Texts on the screen lie between the two: they stay in reach while a tooltip is open, but do not cover it.
+  Ref<Element> shadeLayer, tooltipLayer;
 };
 
 }  // namespace orvessa

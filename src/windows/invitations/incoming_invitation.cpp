@@ -38,7 +38,6 @@ void IncomingInvitation::ShowNow() {
 void IncomingInvitation::Appear() {
   waits = false;
   chat.ForgetAtTop(News());
-  slot.toolkit.HideTooltip();  // a card of the window below would cover the answers
   opened = slot.Window() == GameWindowKind::Closed;
   place = opened ? kind : slot.Window();
   if (opened) slot.Show(kind);

@@ -1,3 +1,4 @@
+#include "inventory/panel/inventory_skills_panel.h"
 #include "sandbox/packets/social_packets.h"
 #include "session/senders/automation_senders.h"
 #include "state/friends/social_store.h"
@@ -140,6 +141,51 @@ TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
     if (rig.windows.IsOpen()) rig.Tap("#window-close");
     rig.Advance(10);
   }
+}
+
+TEST(Questions, LeaveACardAndItsNumberBehindThem) {
+  const char* const questions[][3] = {{"invite-friend Бруно", "Бруно предлагает дружбу", "#friends-invite-reject"},
+                                      {"invite-party", "Приглашает вас в группу", "#party-invitation-reject"},
+                                      {"invite-clan", "Приглашает тебя в клан", "#clan-invitation-reject"}};
+  const char* const amount = "#inventory-item-detail-quantity";
+  WindowRig rig({}, 2);
+  rig.Command("give 1539 30");
+  rig.features.panel->Show(PanelTab::Inventory);
+  rig.Settle();
+  rig.Tap(".item-of-1539");
+  for (const auto& [asks, news, reject] : questions) {
+    for (const bool byKey : {false, true}) {
+      SCOPED_TRACE(Concat(asks, byKey ? ", refused by a key" : ""));
+      rig.Type(amount, "1");
+      rig.Command(asks);
+      EXPECT_FALSE(rig.Sees(reject));
+      rig.player.Wait(0.5);
+      rig.Tap(news);
+      EXPECT_FALSE(rig.Sees(".tooltip")) << "it would cover the question";
+      rig.player.Wait(0.5);
+      if (byKey) {
+        rig.player.PressKey(Key::Escape);
+        rig.Settle();
+      } else {
+        rig.Tap(reject);
+      }
+      ASSERT_TRUE(rig.Sees(amount) && !rig.Sees(reject));
+      EXPECT_EQ(rig.player.Get<TextField>(amount)->Value(), "1");
+      rig.Advance(20);
+    }
+  }
+  EXPECT_TRUE(rig.player.Get(amount)->HasFocus());
+  rig.player.Tap(Vec2(640, 4));
+  rig.Settle();
+  EXPECT_TRUE(!rig.Sees(".tooltip") && rig.Sees("#inventory-item-grid"));
+
+  rig.Tap(".item-of-1539");
+  rig.Command("invite-trade Торвин");
+  rig.player.Wait(0.5);
+  rig.Tap("Хочет обменяться с вами");
+  rig.Tap("#trade-invitation-accept");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Commerce);
+  EXPECT_FALSE(rig.Sees(".tooltip")) << "it would cover the trade";
 }
 
 // The player was reading or writing there.
