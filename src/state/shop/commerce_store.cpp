@@ -162,7 +162,7 @@ void CommerceStore::ForgetInvitation() {
 }
 
 void CommerceStore::ClearExchange() {
-  now.partnerId = now.partnerLevel = now.inviterId = 0;
+  now.partnerId = now.partnerLevel = 0;
   now.ownConfirmed = now.otherConfirmed = false;
   now.own = now.other = {};
   now.announcedChanges.reset();
@@ -177,9 +177,7 @@ CommerceStore::Outcome CommerceStore::ReadMerchant(WireReader& reader) {
     const std::int32_t slots = Slots(reader);
     Snapshot<PricedItems> rows = Prices(reader, PriceList::Product);
     reader.End();
-    const std::int32_t inviter = now.inviterId;
     ClearExchange();
-    now.inviterId = inviter;
     now.kind = CommerceKind::Shop;
     now.money = money;
     now.listId = listId;
@@ -227,9 +225,7 @@ CommerceStore::Outcome CommerceStore::ReadWarehouse(WireReader& reader, Commerce
     const std::int32_t slots = Slots(reader);
     Rows(reader);
     reader.End();
-    const std::int32_t inviter = now.inviterId;
     ClearExchange();
-    now.inviterId = inviter;
     now.kind = kind;
     now.money = money;
     now.inventorySlots = slots;
@@ -293,6 +289,7 @@ CommerceStore::Outcome CommerceStore::ReadTradeStart(WireReader& reader) {
     now.kind = CommerceKind::Trade;
     now.partnerId = partner;
     now.partnerLevel = level;
+    now.inviterId = 0;
     now.pending = true;
     now.available = Fresh<std::vector<InventoryItem>>();
     now.lastTradeResult = NoTrade;
@@ -373,10 +370,8 @@ CommerceStore::Outcome CommerceStore::ReadAvailability(WireReader& reader) {
 CommerceStore::Outcome CommerceStore::ReadTradeDone(WireReader& reader) {
   const bool completed = CheckedFlag(reader.D(), "Invalid transaction flag");
   reader.End();
-  if (Serves()) {  // the trade has never begun
-    now.inviterId = 0;
-    return Change::Flags;
-  }
+  now.inviterId = 0;
+  if (Serves()) return Change::Flags;  // the trade has never begun
   ClearExchange();
   now.lastTradeResult = completed ? TradeCompleted : TradeCancelled;
   now.kind = CommerceKind::Closed;
