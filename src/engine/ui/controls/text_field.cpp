@@ -82,9 +82,9 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. A long
-  // text moves then, so that the caret is in sight, and no longer stands where it was pressed. In both cases, the press
-  // that brings the focus leaves the selection alone until it drags.
+  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. Of a
+  // text that is longer than the field, the player sees the end, and presses it to go on there. In both cases, the
+  // press that brings the focus leaves the selection alone until it drags.
   struct Press {
     bool bringsFocus = false;
     std::optional<int> place;
@@ -278,7 +278,9 @@ std::size_t TextField::ToDisplayed(std::size_t place) const {
 
 std::size_t TextField::PlaceAt(Vec2 point) const {
   if (!composition.empty() || !std::isfinite(point.x + point.y + ContentRect().width)) return caret;
-  const std::size_t displayed = LaidOut(Displayed(), ContentRect()).NearestPlace(point);
+  const TextBlock& block = LaidOut(Displayed(), ContentRect());
+  const bool isBelow = options.multiline && point.y > block.CaretAt(Value().size()).MaxY();
+  const std::size_t displayed = isBelow ? Value().size() : block.NearestPlace(point);
   if (!options.password) return displayed;
   std::size_t place = 0;
   for (std::size_t signs = displayed / PasswordSign.size(); signs > 0; --signs) place += SignAt(Value(), place).length;
@@ -314,7 +316,7 @@ float TextField::ScrollLimit() const {
 void TextField::PaintContent(PaintContext& context) {
   const Rect box = ContentRect();
   const std::string text = Displayed();
-  const bool follows = std::exchange(caretMoved, false) && HasFocus();
+  const bool follows = std::exchange(caretMoved, false);
   scroll = LaidOut(text, box).FitScroll(box, scroll, follows ? std::optional(ToDisplayed(caret)) : std::nullopt);
 
   DrawList picture;
