@@ -393,12 +393,6 @@ void FriendsWindow::ResetView() {
   ++changes;
 }
 
-// Whoever closes the window gives up what he has not sent.
-void FriendsWindow::Dismiss() {
-  drafts.clear();
-  slot.Close();
-}
-
 void FriendsWindow::Reset() {
   if (!slot.client.reconnecting) drafts.clear();
   blockList.Reset();

@@ -54,7 +54,6 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
-  void Dismiss() override;
   bool IsNeeded() const override { return !partner.empty() || (Now() < asksUntil && Social().FriendInviter()); }
   void Reset() override;
   WindowFrame Frame() const override;

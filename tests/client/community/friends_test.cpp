@@ -132,7 +132,7 @@ TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
   EXPECT_TRUE(rig.Sees("Вы: Ты где?"));
 }
 
-TEST_F(Friends, AMessageWaitsForItsFriendUntilTheWindowIsClosed) {
+TEST_F(Friends, AMessageWaitsForItsFriend) {
   Befriend("Эйра");
   Befriend("Лада");
   const auto message = [&](std::string_view name) {
@@ -154,7 +154,7 @@ TEST_F(Friends, AMessageWaitsForItsFriendUntilTheWindowIsClosed) {
   EXPECT_EQ(message("Эйра"), "Встретимся");
   rig.Tap("#window-close");
   rig.Open(GameWindowKind::Friends);
-  EXPECT_EQ(message("Эйра"), "");
+  EXPECT_EQ(message("Эйра"), "Встретимся");
 }
 
 TEST_F(Friends, AnInvitationThatIsNotAnsweredHoldsBackNoOthersForever) {
