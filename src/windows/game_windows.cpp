@@ -196,7 +196,7 @@ void GameWindows::LeaveCovered() {
 void GameWindows::Show(Kind kind) {
   if (!ViewOf(kind)) return;
   if (kind != window) {
-    if (asks) slot.toolkit.HideTooltip();  // the card belongs to what the question covers
+    if (questions > 0) slot.toolkit.HideTooltip();  // the card belongs to what the question covers
     Leave(window);
     LeaveCovered();
   }
@@ -390,11 +390,12 @@ void GameWindows::Observe() {
   CoverCard();
 }
 
-// Puts an open card out of sight while a question is shown, which it would hide.
+// Puts an open card out of sight when a question comes up, which it would hide, until the last question has gone.
 void GameWindows::CoverCard() {
   const Entry* shown = ViewOf(window);
-  const bool now = !covered.empty() || ui.open.clanInvitation || (shown && shown->window->StandsInFor(window));
-  if (std::exchange(asks, now) != now) slot.toolkit.CoverTooltip(now);
+  const bool standsIn = shown && shown->window->StandsInFor(window);
+  const int now = int(covered.size()) + ui.open.clanInvitation + standsIn, before = std::exchange(questions, now);
+  if (now > before || (now == 0 && before > 0)) slot.toolkit.CoverTooltip(now > 0);
 }
 
 std::int64_t GameWindows::ToolkitKey() {

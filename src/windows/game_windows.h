@@ -129,7 +129,7 @@ class GameWindows final : public MainTasks {
   // What a question has taken the place of, the latest last. Closed stands for the world or the bag.
   std::vector<GameWindowKind> covered;
   bool closing = false;
-  bool asks = false;  // a question lay over everything in the last frame
+  int questions = 0;  // how many lay over each other in the last frame
   ViewKey key, hudKey;
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;

@@ -188,6 +188,16 @@ TEST(Questions, LeaveACardAndItsNumberBehindThem) {
   EXPECT_FALSE(rig.Sees(".tooltip")) << "it would cover the trade";
 }
 
+TEST(Questions, AreNotHiddenByACardOfAWindowThatAnotherOneHasOpened) {
+  WindowRig rig({}, 2);
+  rig.Ask("invite-friend Бруно");
+  rig.Tap("#friends-invite-accept");
+  ASSERT_EQ(rig.windows.Window(), GameWindowKind::Friends);
+  rig.features.document.toolkit.ShowTooltip("Бруно", "", {});
+  rig.Ask("invite-party");
+  EXPECT_TRUE(rig.Sees("#party-invitation") && !rig.Sees(".tooltip"));
+}
+
 // The player was reading or writing there.
 TEST(Questions, GiveBackTheWindowWhosePlaceTheyHaveTaken) {
   const struct {
