@@ -284,12 +284,12 @@ void GameWindows::ObservePresses() {
 
 bool GameWindows::IsBusy() const {
   // Whoever writes or walks may make a longer pause, and whoever fights needs no presses at all.
-  constexpr double Pause = 3, LongPause = 10, NextFight = 5;
+  constexpr double Pause = 5, LongPause = 10;
   const WorldEntity* player = client.stores.world.Player();
   const auto& automation = client.stores.automation;
   const bool huntsByItself = automation.HasSettings() && automation.Settings().active;
   const double now = client.clock.Now();
-  if ((!huntsByItself && now - foughtAt < NextFight) || slot.toolkit.TooltipHasField()) return true;
+  if ((!huntsByItself && now - foughtAt < Pause) || slot.toolkit.TooltipHasField()) return true;
   const bool acts = IsTyping() || (player && player->moving);
   return now - pressedAt < (acts ? LongPause : Pause);
 }

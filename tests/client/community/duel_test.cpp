@@ -36,7 +36,7 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   rig.Receive(Challenge);
   EXPECT_TRUE(rig.Sees("Эйра · Вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
   rig.Tap("#window-close");
-  rig.Advance(3);
+  rig.Advance(5);
   EXPECT_TRUE(rig.Sees("#duel-invitation"));
   rig.Tap("#duel-invitation-reject");
 

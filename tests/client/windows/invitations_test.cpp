@@ -61,9 +61,9 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   rig.Command("invite-friend Бруно");
   rig.Command("invite-room");
   rig.player.Get("#hud-chat-input")->Blur();
-  rig.Advance(3);
+  rig.Advance(5);
   rig.Tap("#friends-invite-reject");
-  rig.Advance(3);
+  rig.Advance(5);
   rig.Tap("#matching-invitation-reject");
 }
 
@@ -84,7 +84,7 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу") && !asks());
   key(InputEvent::Kind::KeyUp, Key::D);
   EXPECT_FALSE(asks()) << "he may only take another key";
-  rig.Advance(3);
+  rig.Advance(5);
   EXPECT_TRUE(asks());
   refuse();
 
@@ -110,11 +110,11 @@ TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
       SCOPED_TRACE(Concat(asks, late ? ", late" : ""));
       steer(InputEvent::Kind::KeyDown);
       rig.Command(asks);
-      rig.Advance(late ? 12 : 3);
+      rig.Advance(late ? 12 : 5);
       EXPECT_FALSE(rig.Sees(reject));
       if (!late) EXPECT_TRUE(rig.Sees(news));
       steer(InputEvent::Kind::KeyUp);
-      rig.Advance(3);
+      rig.Advance(5);
       EXPECT_EQ(rig.Sees(reject), !late);
       late ? rig.Advance(5) : rig.Tap(reject);
     }
@@ -242,7 +242,7 @@ TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
   // The merchant's goods come first, and do not end the invitation.
   rig.Visit("shop");
   EXPECT_FALSE(rig.Sees("#trade-invitation"));
-  rig.Advance(3);
+  rig.Advance(5);
   rig.Tap("#trade-invitation-reject");
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
 
