@@ -29,12 +29,12 @@ struct Plan {
 inline constexpr sample::Area Tower{82300, -114860, 82540, -114380};
 
 inline constexpr std::array<Plan, 3> Plans{{
-    {{"dunmar", 1024, 1024, 78464, 144896, 0.125},
+    {{"dunmar", 1024, 1024, 77440, 144896, 0.125},
      sample::Tiles[0].name,
      true,
      -4700,
      -2000,
-     {78760, 145200, 86340, 152000},
+     {77740, 145200, 85320, 152000},
      1536},
     {{"tower-1", 512, 512, 81740, -115200, 0.4},
      {"Дозорная башня · 1 этаж", "Watchtower · Floor 1"},

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "sample_game/places.h"
 #include "support/hex.h"
 #include "windows/map/map_atlas_catalog.h"
 #include "windows/map/map_destination.h"
@@ -41,6 +42,18 @@ TEST(MapCatalog, GivesTheFirstPlanWhoseOutlineAndHeightsHoldThePlace) {
     EXPECT_EQ(found ? found->id : "", id) << point.x << ' ' << z;
   }
   EXPECT_EQ(MapAtlasCatalog::TownAnchor(catalog.maps[0]), WorldMapPoint(30, 30));
+}
+
+// The radar would change its scale in the middle of a hunt.
+TEST(MapCatalog, HasThePastureOnOnePlanWithTheTown) {
+  constexpr int Radius = 900;
+  const MapAtlasCatalog catalog = MapAtlasCatalog::BuiltIn();
+  const auto planAt = [&](double x) {
+    return WorldMapDefinition::Select(catalog.maps, {x, sample::places::Pasture.y}, sample::places::Pasture.z);
+  };
+  const WorldMapDefinition* town = planAt(sample::places::Square.x);
+  ASSERT_TRUE(town);
+  for (const int east : {-Radius, 0, Radius}) EXPECT_EQ(planAt(sample::places::Pasture.x + east), town) << east;
 }
 
 TEST(MapCatalog, IsRefusedWhole) {
