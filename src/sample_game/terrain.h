@@ -23,8 +23,8 @@ inline constexpr int WaterLevel = -3780;
 struct WaterBox {
   int minX, minY, maxX, maxY, minZ, maxZ;
 };
-inline constexpr WaterBox Sea{32768, 150000, 131072, 229376, -4600, WaterLevel};
-inline constexpr WaterBox River{63000, 131072, 63600, 150000, -4600, WaterLevel};
+inline constexpr WaterBox Sea{32768, 149760, 131072, 229376, -4600, WaterLevel};
+inline constexpr WaterBox River{63000, 131072, 63600, 149760, -4600, WaterLevel};
 
 /// Returns the height of the surface where there is water above the ground, else nothing.
 std::optional<double> WaterZ(double x, double y);

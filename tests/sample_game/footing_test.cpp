@@ -52,5 +52,16 @@ TEST(Footing, InTheHarbourNobodyIsStoodOnWhatHeSwimsOverOrBeside) {
   EXPECT_EQ(WalkTowards({82280, 150600, -3807}, {82280, 149950, -3680}).y, 149950) << "up their front";
 }
 
+// The sea is drawn wherever the ground is lower, but only the boxes of water make anybody swim.
+TEST(Waters, CoverAllGroundBelowTheirSurface) {
+  constexpr int Step = 64, Puddle = 3;
+  for (const Tile& tile : Tiles) {
+    for (int y = tile.MinY(); y < tile.MinY() + Tile::Size; y += Step) {
+      for (int x = tile.MinX(); x < tile.MinX() + Tile::Size; x += Step)
+        ASSERT_TRUE(GroundZ(x, y) > WaterLevel - Puddle || WaterZ(x, y)) << x << ' ' << y;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace orvessa::sample
