@@ -127,6 +127,7 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
       const Ref<Label> label = shown.labels.emplace_back(
           ToolkitUI::Text(group, line.text, areAnnouncements ? "screen-announcement" : "screen-message"));
       if (line.answer) {
+        label->AddClass("screen-question");
         SetWeight(label, Weight::Weighty);  // it may appear where the player is about to press
         label->On<Click>(line.answer);
         TypeOnAfterPress(label);
