@@ -8,6 +8,7 @@
 #include "session/senders/automation_senders.h"
 #include "session/senders/inventory_senders.h"
 #include "session/senders/movement_senders.h"
+#include "session/senders/world_senders.h"
 
 namespace orvessa {
 namespace {
@@ -104,6 +105,32 @@ TEST(SandboxWalking, WhoHasNothingToFightWithOnlyCollects) {
   EXPECT_EQ(std::ranges::count(*stage.player.Stores().inventorySkills.Items(), int(sample::item::FishingRod),
                                [](const auto& entry) { return entry.second->itemId; }),
             1);
+}
+
+TEST(SandboxWalking, WhoCollectsLeavesWhatHeHasThrownAwayUntilHePicksItUpHimself) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  GameSession& session = stage.player.Session();
+  const auto& drops = stage.player.Stores().world.lifecycle.Drops();
+  const auto& bag = stage.player.Stores().inventorySkills;
+  const InventoryItem stack = *std::ranges::find_if(*bag.Items(), [](const auto& entry) {
+                                 return entry.second->count > 2 && !entry.second->equipped;
+                               })->second;
+  senders::DropInventoryItem(session, stack, 2, stage.player.Self().position).Ignore();
+  stage.LiveUntil([&] { return drops.size() == 1; });
+  const GroundItem thrown = drops.begin()->second;
+  stage.servers.RunCommand(Concat("drop ", int(sample::item::FishingRod)));
+  stage.LiveUntil([&] { return drops.size() == 2; });
+
+  senders::SetAutoPlay(session, {.active = true, .pickup = true}).Ignore();
+  const double end = stage.clock.Now() + 10;
+  stage.LiveUntil([&] { return stage.clock.Now() > end; });
+  ASSERT_TRUE(drops.size() == 1 && drops.Contains(thrown.objectId));
+  EXPECT_EQ(bag.FindItem(stack.objectId)->count, stack.count - 2);
+
+  senders::PickUp(session, thrown, stage.player.Self().position).Ignore();
+  stage.LiveUntil([&] { return drops.empty(); });
+  EXPECT_EQ(bag.FindItem(stack.objectId)->count, stack.count);
 }
 
 TEST(SandboxWalking, WhoHuntsHasTimeToTalkToSomebody) {

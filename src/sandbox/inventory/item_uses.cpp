@@ -89,7 +89,8 @@ class ItemUses final : public Feature {
   }
 
   void Drop(Request r) {
-    if (const auto taken = GiveUp(r)) world.Get<Loot>().Drop(r.player, taken->itemId, taken->count);
+    if (const auto taken = GiveUp(r))
+      world.Get<Loot>().Drop(r.player, taken->itemId, taken->count, /*discardedBy=*/r.player.Id());
   }
 
   void Crystallize(Request r) {

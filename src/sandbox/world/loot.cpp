@@ -33,7 +33,7 @@ void Loot::Entered(Actor& player) {
   }
 }
 
-void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count) {
+void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count, std::int32_t discardedBy) {
   const WorldPosition at = source.body.position;
   const auto near = [this](int middle) { return middle + world.Roll(2 * Scatter) - Scatter; };
   const GroundItem dropped{.objectId = world.NewObjectId(),
@@ -42,7 +42,7 @@ void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count) {
                            .count = count,
                            .stackable = count > 1,
                            .position = EndOfWay(at, {near(at.x), near(at.y), at.z})};
-  lying[dropped.objectId] = {dropped, world.Now() + LyingSeconds};
+  lying[dropped.objectId] = {dropped, world.Now() + LyingSeconds, discardedBy};
   world.TellAll(packets::ItemOnGround(dropped));
 }
 
@@ -62,13 +62,15 @@ bool Loot::PickUp(Actor& player, std::int32_t objectId) {
     return true;
   }
   found->second.claimedBy = player.Id();
+  if (found->second.discardedBy == player.Id()) found->second.discardedBy = 0;
   if (!near) world.Walk(player, found->second.item.position);
   return true;
 }
 
 bool Loot::PickUpNearest(Actor& player, double reach) {
   const auto distance = [&](const auto& entry) {
-    return HorizontalDistance(player.body.position, entry.second.item.position);
+    const Lying& thing = entry.second;
+    return thing.discardedBy == player.Id() ? INFINITY : HorizontalDistance(player.body.position, thing.item.position);
   };
   const auto nearest = std::ranges::min_element(lying, {}, distance);
   if (nearest == lying.end() || distance(*nearest) > reach) return false;
@@ -78,7 +80,7 @@ bool Loot::PickUpNearest(Actor& player, double reach) {
 
 void Loot::Tick() {
   for (auto at = lying.begin(); at != lying.end();) {
-    auto& [thing, until, claimedBy] = at->second;
+    auto& [thing, until, discardedBy, claimedBy] = at->second;
     Actor* taker = world.Find(claimedBy);
     const bool taken = taker && HorizontalDistance(taker->body.position, thing.position) <= PickUpReach;
     if (taken) Take(*taker, thing);

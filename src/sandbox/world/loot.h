@@ -15,9 +15,11 @@ class Loot final : public Feature {
  public:
   explicit Loot(World& world);
 
-  void Drop(const Actor& source, std::int32_t itemId, std::int64_t count = 1);
+  // `discardedBy` is the player who has thrown the item away; 0 for loot.
+  void Drop(const Actor& source, std::int32_t itemId, std::int64_t count = 1, std::int32_t discardedBy = 0);
   // The player walks to the item and takes it. Returns false when there is no item with that id.
   bool PickUp(Actor& player, std::int32_t objectId);
+  // Leaves what the player himself has thrown away, unless he has tried to pick it up again.
   bool PickUpNearest(Actor& player, double reach);
 
   void Populate() override { lying.clear(); }
@@ -32,7 +34,7 @@ class Loot final : public Feature {
   struct Lying {
     GroundItem item;
     double until;
-    std::int32_t claimedBy = 0;
+    std::int32_t discardedBy = 0, claimedBy = 0;
   };
 
   void GainExperience(Actor& player, std::int64_t amount);
