@@ -170,6 +170,7 @@ void PrivateStoresWindow::TakeNewList() {
       }
     }
     if (auto begun = putAside.extract(store.Kind())) TakeUp(std::move(begun.mapped()));
+    if (!store.Buys()) LimitToBag();
   } else if (store.Packaged()) {
     SelectPrivateStorePackage();
   }
@@ -198,6 +199,14 @@ void PrivateStoresWindow::TakeUp(SetUp begun) {
   draftIncomplete = false;
   for (const PrivateStoreRow& row : *store.Available()) {
     if (auto goods = begun.goods.extract(IdOf(row))) drafts[row.slot] = std::move(goods.mapped());
+  }
+}
+
+// The player may have parted with some of the goods since he chose them.
+void PrivateStoresWindow::LimitToBag() {
+  for (const PrivateStoreRow* row : Picked()) {
+    const InventoryItem* item = Bag().FindItem(row->item.objectId);
+    if (item && PrivateStoreTaken(row->slot) > item->count) drafts.at(row->slot).quantity = Concat(item->count);
   }
 }
 

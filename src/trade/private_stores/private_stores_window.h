@@ -74,6 +74,7 @@ class PrivateStoresWindow final : public GameWindow {
   void PutAside();
   std::map<GoodsId, PrivateStoreDraft> ChosenGoods() const;
   void TakeUp(SetUp begun);
+  void LimitToBag();
   const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }
   bool PrivateStoreOwnerOpen() const;
   std::string PrivateStoreOwnerName() const;

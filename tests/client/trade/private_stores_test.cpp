@@ -5,6 +5,7 @@
 #include "hud/hud_features.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "session/senders/inventory_senders.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"
 
@@ -153,6 +154,35 @@ TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilItOpens) {
   rig.Tap("#private-store-quit");
   OpenAction(PrivateStoresWindow::SellAction);
   EXPECT_EQ(value("#private-store-sign"), "");
+}
+
+TEST_F(PrivateStores, ARowOfTheSetUpHoldsNoMoreThanThePlayerStillHas) {
+  rig.Command(Concat("give ", Tessar, " 3"));
+  const auto row = [&] {
+    const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
+    const auto found = std::ranges::find(rows, Tessar, [](const PrivateStoreRow& each) { return each.item.itemId; });
+    return found == rows.end() ? 0 : found->slot;
+  };
+  const auto drop = [&](std::int64_t count) {
+    rig.Tap("#window-close");
+    const InventorySkillsStore& bag = rig.client.stores.inventorySkills;
+    const InventoryItem item =
+        *std::ranges::find(*bag.Items(), Tessar, [](const auto& entry) { return entry.second->itemId; })->second;
+    senders::DropInventoryItem(*rig.client.session, item, count, rig.client.stores.world.Player()->position).Detach();
+    rig.Settle();
+    OpenAction(PrivateStoresWindow::SellAction);
+  };
+  OpenAction(PrivateStoresWindow::SellAction);
+  rig.Tap(Concat("#private-store-pick-", row()));
+  rig.Type(Concat("#private-store-amount-", row()), "2");
+  rig.Type(Concat("#private-store-price-", row()), "70");
+  drop(1);
+  EXPECT_TRUE(rig.Sees("× 2 · 140 остр"));
+  drop(1);
+  EXPECT_TRUE(rig.Sees("× 1 · 70 остр") && rig.Enabled("#private-store-open"));
+  drop(1);
+  EXPECT_EQ(row(), 0);
+  EXPECT_TRUE(rig.Sees("Добавьте предметы слева"));
 }
 
 TEST_F(PrivateStores, TheOwnStoreClosesAfterALookAtOneOfTheOtherKind) {
