@@ -212,7 +212,8 @@ void GameWindows::ShowQuestion(Kind kind) {
 }
 
 void GameWindows::EndQuestion(Kind kind, bool hasResult) {
-  if (window != kind || !slot.forQuestion || HoldsText()) return;
+  // A window that stays belongs to the player, and does not close after the next question.
+  if (window != kind || !std::exchange(slot.forQuestion, false) || HoldsText()) return;
   const bool overWorld = covered.back() == Kind::Closed && !ui.open.inventoryPanel;
   if (!hasResult || !overWorld) CloseShown();
 }

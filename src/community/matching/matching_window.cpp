@@ -166,8 +166,9 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
                      PartyMatchingRequests::AllLevels);
     co_return;
   }
+  store.DismissInvitation(generation);
   const bool sent = co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted);
-  if (!sent || accepted || !store.DismissInvitation(generation)) co_return;
+  if (!sent || accepted) co_return;
   Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
   EndInvitation();
 }

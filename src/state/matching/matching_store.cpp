@@ -148,6 +148,7 @@ void PartyMatchingStore::ApplyRoom(WireReader& reader) {
   Demand(Between(next.lootRule, 0, PartyLootRule::Last) && next.location >= 0, "Invalid matching detail");
   if (!room || room->id != next.id) ClearRoom();
   room = std::move(next);
+  invitation.reset();  // only a player without a room can accept one
   enrolled = false;
   ++roomRevision;
 }

@@ -60,6 +60,25 @@ TEST(PartyMatching, AnInvitationTakesItsWindowAlong) {
   EXPECT_TRUE(rig.Sees("#matching-invitation-reject") && !rig.Sees("Отказ отправлен"));
 }
 
+// The player reads the list of members, and goes on in the same window.
+TEST(PartyMatching, AnAcceptedInvitationLeavesTheWindowToThePlayer) {
+  WindowRig rig;
+  const auto isOpen = [&] { return rig.windows.Window() == GameWindowKind::PartyMatching; };
+  rig.Ask("invite-room");
+  rig.Tap("#matching-invitation-accept");
+  EXPECT_FALSE(rig.Sees("#matching-invitation"));
+  rig.Advance(16);
+  ASSERT_TRUE(isOpen());
+
+  rig.Tap("#matching-to-room");
+  rig.Tap("#matching-leave-room");
+  rig.Tap("#matching-confirm-action");
+  rig.Tap("#matching-view-0");
+  rig.Ask("invite-room");
+  rig.Advance(16);
+  EXPECT_TRUE(isOpen());
+}
+
 TEST(PartyMatching, SilenceLeavesTheOutcomeOpenAndClosingEndsTheSearch) {
   WindowRig rig;
   rig.Open(GameWindowKind::PartyMatching);
