@@ -64,14 +64,13 @@ bool PartyMatchingWindow::MayBrowse() const {
 
 // A member of the owner's party has to stay as long as he is in it, and an owner with a party can only close the room.
 bool PartyMatchingWindow::MayLeave() const {
+  const MatchingRoomMember* self = store.Members().Find(OwnId());
+  if (!self || self->status == MatchingRoomMember::Bound) return false;
   return !Stores().party.InParty() ||
          (store.OwnerId() != OwnId() && !Stores().party.Members()->Contains(store.OwnerId()));
 }
 
-bool PartyMatchingWindow::CanLeave() const {
-  const MatchingRoomMember* self = store.Members().Find(OwnId());
-  return Ready() && store.MembershipConfirmed() && self && self->status != MatchingRoomMember::Bound && MayLeave();
-}
+bool PartyMatchingWindow::CanLeave() const { return Ready() && store.MembershipConfirmed() && MayLeave(); }
 
 bool PartyMatchingWindow::CanKick(std::int32_t id) const {
   const MatchingRoomMember* member = store.Members().Find(id);

@@ -71,6 +71,11 @@ TEST(PartyMatching, AnAcceptedInvitationLeavesTheWindowToThePlayer) {
   ASSERT_TRUE(isOpen());
 
   rig.Tap("#matching-to-room");
+  EXPECT_TRUE(rig.Enabled("#matching-leave-room"));
+  rig.Command("party");
+  EXPECT_FALSE(rig.Enabled("#matching-leave-room"));
+  EXPECT_TRUE(rig.Sees("сначала выйди из группы её владельца"));
+  rig.Command("party 0");
   rig.Tap("#matching-leave-room");
   rig.Tap("#matching-confirm-action");
   rig.Tap("#matching-view-0");
