@@ -190,7 +190,7 @@ void GameWindows::Leave(Kind kind) {
 }
 
 void GameWindows::LeaveCovered() {
-  for (const Kind kind : std::exchange(covered, {})) Leave(kind);
+  for (const Covered& left : std::exchange(covered, {})) Leave(left.kind);
 }
 
 void GameWindows::Show(Kind kind) {
@@ -206,23 +206,39 @@ void GameWindows::Show(Kind kind) {
 void GameWindows::ShowQuestion(Kind kind) {
   if (!ViewOf(kind)) return;
   const bool opens = kind != window, only = opens || slot.forQuestion;
-  if (opens) covered.push_back(window);
+  if (opens) covered.push_back({window, slot.forQuestion});
   SetWindow(kind);
   slot.forQuestion = only;
 }
 
 void GameWindows::EndQuestion(Kind kind, bool hasResult) {
+  if (window != kind) {  // the question has lapsed behind another one
+    const auto hidden = std::ranges::find(covered, kind, &Covered::kind);
+    if (hidden != covered.end() && hidden->forQuestion && !hasResult) Close(kind);
+    return;
+  }
   // A window that stays belongs to the player, and does not close after the next question.
-  if (window != kind || !std::exchange(slot.forQuestion, false) || HoldsText()) return;
-  const bool overWorld = covered.back() == Kind::Closed && !ui.open.inventoryPanel;
+  if (!std::exchange(slot.forQuestion, false) || HoldsText()) return;
+  const bool overWorld = covered.back().kind == Kind::Closed && !ui.open.inventoryPanel;
   if (!hasResult || !overWorld) CloseShown();
 }
 
 void GameWindows::CloseShown() {
-  if (covered.empty() || covered.back() == Kind::Closed) return Close();
+  if (covered.empty() || covered.back().kind == Kind::Closed) return Close();
   Leave(window);
-  SetWindow(covered.back());
+  const Covered next = covered.back();
   covered.pop_back();
+  SetWindow(next.kind);
+  slot.forQuestion = next.forQuestion;
+}
+
+void GameWindows::Close(Kind kind) {
+  if (kind == window) return CloseShown();
+  if (!IsOpen(kind)) return;
+  const bool isLast = covered.front().kind == kind;
+  std::erase_if(covered, [kind](const Covered& each) { return each.kind == kind; });
+  if (isLast) covered.insert(covered.begin(), Covered());
+  Leave(kind);
 }
 
 void GameWindows::Open(Kind kind) {
@@ -253,6 +269,10 @@ void GameWindows::Reset() {
   }
   TellAll("Reset", &WindowFeature::Reset);
   items->Release();
+}
+
+bool GameWindows::IsOpen(Kind kind) const {
+  return kind == window || std::ranges::count(covered, kind, &Covered::kind) > 0;
 }
 
 bool GameWindows::IsIdle() const {
@@ -379,8 +399,8 @@ void GameWindows::Observe() {
       return false;
     }
     Guard(*entry, "Observe", [&] {
-      const auto isHere = [&](Kind kind) { return entry->place == Place(kind); };
-      const bool visible = isHere(window) || std::ranges::any_of(covered, isHere);
+      const Kind* kind = std::get_if<Kind>(&entry->place);
+      const bool visible = kind && IsOpen(*kind);
       if (std::exchange(entry->wasVisible, visible) && !visible && entry->route) entry->feature->Close();
       entry->feature->Observe();
     });

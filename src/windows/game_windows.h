@@ -43,6 +43,7 @@ class GameWindows final : public MainTasks {
   // Whether the table has a window of this kind. Without one, no button for it is needed.
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
   // These are described at WindowSlot.
+  bool IsOpen(GameWindowKind kind) const;
   bool IsIdle() const;
   bool IsBusy() const;
   void Open(GameWindowKind kind);
@@ -50,6 +51,7 @@ class GameWindows final : public MainTasks {
   void ShowQuestion(GameWindowKind kind);
   void EndQuestion(GameWindowKind kind, bool hasResult);
   void CloseShown();  // WindowSlot::Close
+  void Close(GameWindowKind kind);
   // Closes also the windows whose place a question has taken.
   void Close();
   Task<> Run(AsyncAction request);
@@ -86,6 +88,12 @@ class GameWindows final : public MainTasks {
     bool route = false;
     int faults = 0;
     bool disabled = false, wasVisible = false;
+  };
+
+  // What a question has taken the place of. Closed stands for the world or the bag.
+  struct Covered {
+    GameWindowKind kind = GameWindowKind::Closed;
+    bool forQuestion = false;  // the value of WindowSlot::forQuestion
   };
 
   // One station of Walk: a feature, or a step of the host.
@@ -126,8 +134,7 @@ class GameWindows final : public MainTasks {
   mutable std::deque<Entry> entries;
   std::map<const Place*, std::vector<Stop>> ways;  // by the list from which they were made
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
-  // What a question has taken the place of, the latest last. Closed stands for the world or the bag.
-  std::vector<GameWindowKind> covered;
+  std::vector<Covered> covered;  // the latest last
   bool closing = false;
   int questions = 0;  // how many lay over each other in the last frame
   ViewKey key, hudKey;

@@ -61,7 +61,7 @@ void OlympiadWindow::ObservationChanged() {
   ++revision;
   if (world.Observation().Kind() == ObservationKind::Olympiad) {
     if (watch.Pending()) world.arena = watch.End().arena;
-    if (slot.Window() == GameWindowKind::Olympiad) slot.Close();  // close: the player is watching the arena
+    slot.Close(GameWindowKind::Olympiad);  // close: the player is watching the arena
     return;
   }
   world.arena = -1;

@@ -62,7 +62,7 @@ void QuestJournalWindow::Rejected() {
 void QuestJournalWindow::Teleported() {
   if (!teleport.Pending()) return;
   teleport.End();
-  if (slot.Window() == GameWindowKind::Quests) slot.Close();
+  slot.Close(GameWindowKind::Quests);
   navigationNotice = L::T("Перемещение подтверждено сервером.");
 }
 

@@ -84,7 +84,7 @@ void TeleportWindow::Observe() {
 void TeleportWindow::Teleported() {
   if (!teleport.Pending()) return;
   End({});
-  if (slot.Window() == GameWindowKind::Teleport) slot.Close();
+  slot.Close(GameWindowKind::Teleport);
 }
 
 // ---- The window

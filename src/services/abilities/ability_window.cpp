@@ -93,7 +93,7 @@ void AbilityWindow::ReceiveAbilitySnapshot(const AbilitySnapshot& snapshot) {
   if (snapshot.result == AbilitySnapshot::Refused) {
     pending = {};
     dialog = Dialog::None;
-    if (slot.Window() == GameWindowKind::Ability) slot.Close();
+    slot.Close(GameWindowKind::Ability);
     return;
   }
   notice.clear();

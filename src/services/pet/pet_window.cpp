@@ -39,9 +39,7 @@ void PetWindow::Observe() {
   slot.Show(GameWindowKind::Pet);
 }
 
-void PetWindow::Teleported() {
-  if (slot.Window() == GameWindowKind::Pet) slot.Close();
-}
+void PetWindow::Teleported() { slot.Close(GameWindowKind::Pet); }
 
 void PetWindow::ClosePetView() {
   source = Source::Pet;

@@ -38,9 +38,9 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
   if (begins) ResetPanel();
   if (news == CommerceNews::Settled) Settled();
   if (news == CommerceNews::TradeEnded) TradeEnded();
-  const bool open = slot.Window() == GameWindowKind::Commerce;
-  if (store.Kind() != Kind::Closed && begins && !open) slot.Show(GameWindowKind::Commerce);
-  if (store.Kind() == Kind::Closed && before == Kind::Shop && open) slot.Close();
+  if (store.Kind() != Kind::Closed && begins && slot.Window() != GameWindowKind::Commerce)
+    slot.Show(GameWindowKind::Commerce);
+  if (store.Kind() == Kind::Closed && before == Kind::Shop) slot.Close(GameWindowKind::Commerce);
   return true;
 }
 
@@ -113,7 +113,7 @@ void CommercePanel::Observe() {
     }
     EndWait();
     ClearCart();
-    if (slot.Window() == GameWindowKind::Commerce) slot.Close();
+    slot.Close(GameWindowKind::Commerce);
   } else if (wait.Overdue(Now())) {
     FollowSilence();
   }

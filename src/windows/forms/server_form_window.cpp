@@ -12,8 +12,8 @@ bool ServerFormWindow::Apply(const WorldPacket& packet) {
   if (!message) return false;
   if (TavrinForm* next = std::get_if<TavrinForm>(&*message)) {
     Accept(std::move(*next));
-  } else if (IsShown() && form->id == std::get<TavrinUiProtocol::Closed>(*message).formId) {
-    slot.Close();
+  } else if (form && form->id == std::get<TavrinUiProtocol::Closed>(*message).formId) {
+    slot.Close(GameWindowKind::ServerForm);
   }
   return true;
 }

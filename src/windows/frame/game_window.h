@@ -25,6 +25,8 @@ class WindowSlot {
 
   GameWindowKind Window() const;
   bool Has(GameWindowKind kind) const;
+  // Whether the window is open, perhaps behind a question.
+  bool IsOpen(GameWindowKind kind) const;
   // Whether another window can open by itself without disturbing the player: he is not busy, and does not write, talk
   // to a friend or answer a question.
   bool IsIdle() const;
@@ -42,6 +44,8 @@ class WindowSlot {
   // and nothing is typed there. With `hasResult` it closes only to give way to another window or the bag.
   void EndQuestion(GameWindowKind kind, bool hasResult);
   void Close();
+  // Closes the window if it is open. A question before it stays.
+  void Close(GameWindowKind kind);
   // Runs the only request of the open window. It is pending until Answered, a refusal, another window or 5 seconds;
   // meanwhile a second request is dropped. A failure becomes the notice.
   Task<> Run(AsyncAction request);

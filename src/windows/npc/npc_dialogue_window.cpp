@@ -50,9 +50,7 @@ void NpcDialogueWindow::ServerMessage(const SystemMessage& message) {
   if (std::string text = slot.messages.PlainMessageText(message); !IsBlank(text)) slot.notice = std::move(text);
 }
 
-void NpcDialogueWindow::Teleported() {
-  if (dialogue) slot.Close();
-}
+void NpcDialogueWindow::Teleported() { slot.Close(GameWindowKind::Dialogue); }
 
 void NpcDialogueWindow::Leaving() {
   dialogue.reset();

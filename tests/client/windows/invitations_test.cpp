@@ -1,4 +1,5 @@
 #include "inventory/panel/inventory_skills_panel.h"
+#include "sandbox/packets/form_packets.h"
 #include "sandbox/packets/social_packets.h"
 #include "session/senders/automation_senders.h"
 #include "state/friends/social_store.h"
@@ -230,6 +231,52 @@ TEST(Questions, GiveBackTheWindowWhosePlaceTheyHaveTaken) {
   rig.Open(GameWindowKind::Map);
   rig.Tap("#window-close");
   EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+// The server ends it while the player answers.
+TEST(Questions, GiveBackNoWindowThatHasEndedMeanwhile) {
+  WindowRig rig({}, 2);
+  const struct {
+    const char* what;
+    std::function<void()> begins, ends;
+  } windows[] = {{"an NPC's page", [&] { rig.Visit("teleports"); }, [&] { rig.Command("teleport pasture"); }},
+                 {"a shop", [&] { rig.Visit("shop"); }, [&] { rig.Receive("fe b900 02000000 00"); }},
+                 {"a form", [&] { rig.Receive(packets::ServerForm({.opens = true, .id = "a"})); },
+                  [&] { rig.Receive(packets::ServerFormClosed("a")); }}};
+  for (const auto& [what, begins, ends] : windows) {
+    SCOPED_TRACE(what);
+    begins();
+    ASSERT_TRUE(rig.windows.IsOpen());
+    rig.Command("invite-room");
+    rig.Command("invite-friend Бруно");
+    rig.player.Wait(0.5);
+    rig.Tap("приглашает в комнату");
+    rig.player.Wait(0.5);
+    rig.Tap("Бруно предлагает дружбу");
+    ends();
+    rig.Tap("#friends-invite-reject");
+    rig.Tap("#matching-invitation-reject");
+    EXPECT_FALSE(rig.windows.IsOpen());
+    rig.Advance(20);
+  }
+}
+
+// The player presses the news of one before he answers the other, and answers that or lets it lapse.
+TEST(Questions, LeaveNothingBehindWhereOneHidesAnother) {
+  for (const bool lapses : {false, true}) {
+    SCOPED_TRACE(lapses);
+    WindowRig rig({}, 2);
+    rig.Open(GameWindowKind::Chat);
+    rig.Ask("invite-room");
+    rig.Advance(10);
+    rig.Command("invite-friend Бруно");
+    rig.player.Wait(0.5);
+    rig.Tap("Бруно предлагает дружбу");
+    if (lapses) rig.Advance(10);
+    rig.Tap("#friends-invite-reject");
+    if (!lapses) rig.Tap("#matching-invitation-reject");
+    EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+  }
 }
 
 TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
