@@ -44,16 +44,16 @@ void IncomingInvitation::Appear() {
 }
 
 void IncomingInvitation::Disappear() {
-  if (std::exchange(opened, false) && slot.Window() == kind) slot.Close();
+  if (std::exchange(opened, false)) slot.Close(kind);
 }
 
 void IncomingInvitation::Observe() {
   if (!deadline) return;
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
-    // The player has finished what he was doing, or the window behind the invitation was closed.
+    // The player has finished what he was doing, or the window behind the invitation has gone.
     if (*deadline - Now() < ShortestQuestion) return;
-    if (!waits && slot.Window() == GameWindowKind::Closed) {
+    if (!waits && !slot.IsOpen(place)) {
       waits = true;
       place = GameWindowKind::Closed;
       Ask();

@@ -279,6 +279,18 @@ TEST(Questions, LeaveNothingBehindWhereOneHidesAnother) {
   }
 }
 
+TEST(Questions, OutlastTheOneBehindThem) {
+  WindowRig rig({}, 2);
+  rig.Open(GameWindowKind::Chat);
+  rig.Ask("invite-room");
+  rig.Advance(10);
+  rig.Command("invite-party");
+  EXPECT_TRUE(rig.Sees("#party-invitation"));
+  rig.Advance(8);
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat) << "the room's invitation has lapsed";
+  rig.Tap("#party-invitation-reject");
+}
+
 TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
   WindowRig rig({}, 2);
   rig.Ask("invite-party");
