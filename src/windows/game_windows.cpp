@@ -235,9 +235,8 @@ void GameWindows::CloseShown() {
 void GameWindows::Close(Kind kind) {
   if (kind == window) return CloseShown();
   if (!IsOpen(kind)) return;
-  const bool isLast = covered.front().kind == kind;
+  if (covered.front().kind == kind) covered.front() = {};  // the questions lie over the world now
   std::erase_if(covered, [kind](const Covered& each) { return each.kind == kind; });
-  if (isLast) covered.insert(covered.begin(), Covered());
   Leave(kind);
 }
 
