@@ -20,8 +20,8 @@ Ref<Element> GlassBlock(ToolkitUI::Parent hud, std::string_view name, std::strin
 
 }  // namespace
 
-ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
-    : WindowFeature(slot), lines(lines), dictation(device, slot.client.clock, hudText) {
+ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, ChatWindow& window, Device& device)
+    : WindowFeature(slot), lines(lines), window(window), dictation(device, slot.client.clock, hudText) {
   locationAsked = lines.LocationAsked.Subscribe([this] {
     viewports[SystemTab] = {};
     if (!splitSystem) TurnTo(SystemTab);
@@ -137,7 +137,11 @@ void ChatHud::RefreshHudTabCounts() {
 }
 
 void ChatHud::BuildInput(ToolkitUI::Parent row) {
-  slot.toolkit.Button(row, "", [this] { slot.Open(GameWindowKind::Chat); },
+  const auto open = [this] {
+    window.Follow(HudChatTabs[unread.Selected()].type);
+    slot.Open(GameWindowKind::Chat);
+  };
+  slot.toolkit.Button(row, "", open,
                       {.name = "hud-chat-open", .classes = "chat-open", .glyph = "chat", .hint = L::T("Открыть чат")});
   address = ToolkitUI::HudButton(row, "", [this] { TurnTo(NextTab()); },
                                  {.name = "hud-chat-address", .classes = "chat-address"});

@@ -4,6 +4,7 @@
 #include "windows/chat/chat_lines.h"
 #include "windows/chat/chat_log.h"
 #include "windows/chat/chat_unread.h"
+#include "windows/chat/chat_window.h"
 
 namespace orvessa {
 
@@ -11,7 +12,7 @@ namespace orvessa {
 // HUD places the blocks; they update themselves, including the tabs.
 class ChatHud final : public WindowFeature {
  public:
-  ChatHud(WindowSlot& slot, ChatLines& lines, Device& device);
+  ChatHud(WindowSlot& slot, ChatLines& lines, ChatWindow& window, Device& device);
 
   // Writes the beginning of a whisper into the field. A line for others comes back as PutLineAside says.
   void BeginWhisper(std::string_view name);
@@ -60,6 +61,7 @@ class ChatHud final : public WindowFeature {
   Task<> SendHudChat();
 
   ChatLines& lines;
+  ChatWindow& window;
   ChatUnread unread;
   std::string hudText;
   std::vector<BegunLine> waiting;  // newest first

@@ -48,10 +48,9 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
   if (input) input->SetSilently(text);  // moves the caret, which stays at its place in the rebuilt window
 }
 
-void ChatWindow::ShowOnly(std::int32_t type) {
-  filter = type;
-  const bool isChannel = std::ranges::count(Channels, type, &ChatTab::type) > 0;
-  if (isChannel && IsBlank(text)) WriteTo(type, recipient);
+void ChatWindow::Follow(std::int32_t type) {
+  const bool isPrivate = type == ChatChannel::Whisper || type == ChatChannel::Party || type == ChatChannel::Clan;
+  if (isPrivate && IsBlank(text)) WriteTo(type, recipient);
 }
 
 void ChatWindow::TakeDraft() {
@@ -87,7 +86,10 @@ WindowFrame ChatWindow::Frame() const {
 }
 
 void ChatWindow::Build(const ToolkitWindow& window) {
-  BuildTabs(window.header, Filters, filter, "chat-filter", [this](std::int32_t type) { ShowOnly(type); });
+  BuildTabs(window.header, Filters, filter, "chat-filter", [this](std::int32_t type) {
+    filter = type;
+    Follow(type);
+  });
   window.header->Find<TabBar>()->MoveTo(1);
   const auto whisper = [this](std::string name) {
     WriteTo(ChatChannel::Whisper, std::move(name));

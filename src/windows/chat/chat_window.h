@@ -14,6 +14,9 @@ class ChatWindow final : public GameWindow {
 
   // Opens the window with a private line to that player begun.
   void OpenWhisper(std::string name);
+  // Call with the channel that the player has chosen to read. He also answers there, unless he has begun a line for
+  // others. The window never turns to a larger circle by itself: what he writes to his party must not become public.
+  void Follow(std::int32_t type);
 
  private:
   void Observe() override;
@@ -25,9 +28,6 @@ class ChatWindow final : public GameWindow {
 
   // Turns to a channel or, for a whisper, to a player. A line for others waits until the player turns to them again.
   void WriteTo(std::int32_t newChannel, std::string name);
-  // Shows only the lines of one type. Whoever reads a channel also answers there, unless he has begun a line for
-  // others.
-  void ShowOnly(std::int32_t type);
   void TakeDraft();
 
   // Builds tabs for the available types.

@@ -285,8 +285,20 @@ TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
   rig.Type("#chat-message", "Своим");
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Своим' 04000000 00")));
+  rig.Tap("#chat-filter-0");
+  rig.Type("#chat-message", "Тоже своим");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Тоже своим' 04000000 00"))) << "he has only read what others say";
   rig.Tap("#chat-filter-2");
   EXPECT_TRUE(rig.Sees("#chat-recipient"));
+
+  rig.Tap("#window-close");
+  rig.Command("party");
+  rig.Tap("#hud-chat-tab-3");
+  rig.Tap("#hud-chat-open");
+  rig.Type("#chat-message", "Группе");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Группе' 03000000 00")));
 }
 
 TEST(Chat, TheNextLineIsTypedRightAfterTheLast) {
