@@ -184,7 +184,8 @@ Task<> ChatHud::SendHudChat() {
   if (!HudChatReady()) co_return;
   const BegunLine line{unread.Selected(), hudText};
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
-  std::erase(waiting, line);  // the player may have left it for another line meanwhile
+  viewports[unread.Selected()] = {};  // the player's own line is the newest one
+  std::erase(waiting, line);          // the player may have left it for another line meanwhile
   if (hudText == line.text) {
     hudText.clear();
     if (input) input->SetSilently("");

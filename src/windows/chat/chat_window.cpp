@@ -164,6 +164,7 @@ Task<> ChatWindow::SendChat() {
   // For a whisper, the server reports in the chat whether the recipient was found.
   const std::string success = line.channel == ChatChannel::Whisper ? "" : L::T("Сообщение отправлено");
   const auto failure = co_await lines.SayWithOverhead(std::move(line));
+  if (!failure) viewports[filter] = {};  // the player's own line is the newest one
   // The player may have turned to somebody else meanwhile, or have begun the next line.
   if (!failure && std::erase(drafts, draft) == 0 && text.starts_with(typed)) text.erase(0, typed.size());
   if (slot.Window() == GameWindowKind::Chat) slot.notice = failure.value_or(success);

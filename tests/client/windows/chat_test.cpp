@@ -407,6 +407,10 @@ TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   EXPECT_NEAR(FindOnScreen(rig.player.GetPanel(), "строка 170.")->PanelRect().y, place, 1);
   rig.player.Type("!");
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "пишу!");
+
+  rig.Tap("#chat-submit");
+  const Ref<ScrollView> after = rig.player.Get<ScrollView>(".chat-history");
+  EXPECT_EQ(after->Scroll().y, after->Limit().y) << "he wants to see his line, and the answers";
 }
 
 TEST(Chat, TheMessagesOfAFightDoNotDisplaceWhatWasSaid) {
