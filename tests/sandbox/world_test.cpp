@@ -1,3 +1,4 @@
+#include "sample_game/skills.h"
 #include "sandbox/trade/keepers.h"
 #include "sandbox_stage.h"
 #include "state/combat/combat_opcodes.h"
@@ -159,6 +160,19 @@ TEST(SandboxDuels, NobodyFightsWhoIsOutOfCall) {
     visitor.world.Answer(visitor.Self(), RelationRequests::DuelAnswer(/*party=*/false, /*accepted=*/true));
     EXPECT_EQ(visitor.heard == DuelOpcode::UserInfo, begins) << place;
   }
+}
+
+TEST(SandboxFights, GoOnAfterASkillThatIsUsedInTheRun) {
+  Visitor visitor;
+  visitor.Enter();
+  visitor.world.RunCommand("foe");
+  Actor& self = visitor.Self();
+  const std::int32_t foe = self.foeId;
+  ASSERT_NE(foe, 0);
+  self.body.moving = true;
+  visitor.world.RunCommand(Concat("cast ", sample::skill::Whirl));
+  EXPECT_TRUE(!self.body.moving && self.castingUntil > visitor.world.Now());
+  EXPECT_EQ(self.foeId, foe);
 }
 
 TEST(SandboxLoot, SwimmersLearnThatTheyCannotReachTheQuay) {

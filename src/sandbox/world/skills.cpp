@@ -155,7 +155,7 @@ void Skills::Begin(Actor& player, Casting casting) {
   const sample::Skill& skill = casting.skill;
   const Actor* target = world.Find(casting.targetId);
   if (player.body.dead || Refusal(player, skill, target)) return player.Tell(packets::ActionFailed());
-  if (player.body.moving) world.Stop(player);
+  if (player.body.moving) world.Halt(player);
   player.castingUntil = world.Now() + skill.castMilliseconds / 1000.0;
   readyAt[{player.Id(), skill.id}] = world.Now() + skill.reuseMilliseconds / 1000.0;
   world.Heal(player, 0, -skill.mp);

@@ -277,6 +277,10 @@ void World::NextLeg(Actor& actor) {
 
 void World::Stop(Actor& actor) {
   EndFight(actor);
+  Halt(actor);
+}
+
+void World::Halt(Actor& actor) {
   actor.goal.reset();
   actor.body.moving = false;
   FollowElement(actor);

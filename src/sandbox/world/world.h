@@ -85,10 +85,11 @@ class World {
   void Show(const Actor& actor) const;
   void TellAll(const Bytes& packet) const;
 
-  // ---- Moving. All of these end a fight.
+  // ---- Moving. All of these end a fight, except Halt.
   // Walks straight and along the ground, around small obstacles, as far as the land allows.
   void Walk(Actor& actor, WorldPosition destination);
   void Stop(Actor& actor);
+  void Halt(Actor& actor);  // for a moment: who fights goes on afterwards
   void Teleport(Actor& actor, WorldPosition place);
 
   // Calls `then` at once when the actor is within reach of the other, or of the place; otherwise it runs there first.
