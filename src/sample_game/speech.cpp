@@ -82,6 +82,7 @@ constexpr Text Phrases[] = {
     {"Закрой глаза и думай о дороге. Остальное сделаю я.",
      "Close your eyes and think of the road. I will do the rest."},
     {"{0} сейчас не в игре", "{0} is not online"},
+    {"{0} слишком далеко: дуэли не будет", "{0} is too far away for a duel"},
     {"Всё продано, лавка закрыта", "All is sold, and your store is closed"},
     {"Всё куплено, лавка закрыта", "All is bought, and your store is closed"},
     {"Сначала закончи бой", "Finish your fight first"},

@@ -5,6 +5,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/relation_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "state/friends/relation_requests.h"
 #include "state/messages/message_ids.h"
 
@@ -66,7 +67,7 @@ class Duels final : public Feature {
   // Tells the player if the rival is too far away.
   static bool IsInCall(const Actor& player, const Actor& rival) {
     if (HorizontalDistance(rival.body.position, player.body.position) <= CallingDistance) return true;
-    player.Tell(packets::ScreenText({.systemMessageId = message::TooFar}));
+    player.Tell(packets::ScreenText({.text = packets::Spoken("{0} слишком далеко: дуэли не будет", rival.body.name)}));
     return false;
   }
 

@@ -134,7 +134,7 @@ TEST(Duel, TheSandboxSaysHowADuelEndsAndWhyItRefusesAnAttackOrAJourney) {
   rig.Until([&] { return rig.Advance(0.1), rig.client.InWorld(); });
   senders::ChallengeDuel(session, "Торвин", false).Detach();
   rig.Settle();
-  EXPECT_TRUE(rig.Sees("Цель слишком далеко"));
+  EXPECT_TRUE(rig.Sees("Торвин слишком далеко: дуэли не будет"));
 
   for (const char* journey : {"depart 1", "observation"}) {
     rig.Advance(10);
