@@ -67,6 +67,7 @@ TextField::TextField(TextFieldOptions initial) {
   Configure(std::move(initial));
   ListenToPointers();
   ListenToFocus();
+  On<GeometryChanged>([this] { caretMoved = true; });  // a narrower field has to scroll further
   On<KeyDown>([this](KeyDown& event) { OnKey(event); });
   On<Composition>([this](Composition& event) {
     if (!options.readOnly) Compose(CleanText(event.text, false), keyboardComposes);
@@ -149,7 +150,6 @@ void TextField::ListenToFocus() {
     blinking.Pause();
     Compose({}, false);
     Link().Withdraw(Id());
-    scroll.x = 0;
     Repaint();
   });
 }

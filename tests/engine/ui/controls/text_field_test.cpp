@@ -256,10 +256,15 @@ TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
 TEST_F(TextFields, APressOnALongTextGoesOnWhereThePlayerWas) {
   const std::string text = "0123456789012345678901234567890123456789";
   const auto press = [&] {
-    field->Blur();
-    ui.Frame();
-    ui.Tap({11, 20});
-    EXPECT_EQ(State(), text + "|");
+    for (const int pointer : {0, MousePointer}) {
+      field->Blur();
+      ui.Frame();
+      for (const auto kind : {InputEvent::Kind::Press, InputEvent::Kind::Release}) {
+        ui.Inject(kind, pointer, {11, 20});
+        ui.Frame();
+      }
+      EXPECT_EQ(State(), text + "|");
+    }
     ui.Tap({100, 20});
     EXPECT_LT(field->Caret(), int(text.size())) << "the second tap sets the caret";
   };
@@ -268,6 +273,10 @@ TEST_F(TextFields, APressOnALongTextGoesOnWhereThePlayerWas) {
   field->Blur();
   ui.Root()->Clear();
   field = Add({}, text);  // like one in a rebuilt window
+  field->Set(style::Width, 600.f);
+  ui.Frame();
+  field->Unset(style::Width);
+  ui.Frame();
   press();
 }
 
