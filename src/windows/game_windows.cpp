@@ -283,7 +283,8 @@ bool GameWindows::IsIdle() const {
 
 // Returns whether something is typed in the open window.
 bool GameWindows::HoldsText() const {
-  const auto holdsText = [](const Ref<TextField>& field) { return !field->Value().empty(); };
+  // What takes the keys for the field behind a question is unseen.
+  const auto holdsText = [](const Ref<TextField>& field) { return field->IsPickable() && !field->Value().empty(); };
   return shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText);
 }
 
@@ -443,6 +444,7 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
     if (ViewOf(window) == &entry) Guard(entry, "Dismiss", [&] { entry.window->Dismiss(); });
   });
   shell = built.shell;
+  if (slot.forQuestion) InterruptTyping(shell);
   built.cross->SetName("window-close");
   built.shell->SetName(frame.name.empty() ? Concat("window-", PlaceName(entry.place)) : frame.name);
   built.shell->AddClass(frame.classes);

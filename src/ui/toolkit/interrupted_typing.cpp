@@ -31,7 +31,9 @@ class TypingWatch final : public PanelService {
   void TypeOn() const {
     const auto& keyboard = engine.device.keyboard;
     const Ref<TextField> same = FindField();
-    if (same && (!keyboard || keyboard->State() == KeyboardState::Open)) same->Focus();
+    if (!same || (keyboard && keyboard->State() != KeyboardState::Open)) return;
+    same->Focus();
+    same->Select(anchor, caret);  // a number field has selected its whole text
   }
 
   void AfterInput() override {

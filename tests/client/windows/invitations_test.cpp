@@ -208,18 +208,20 @@ TEST(Questions, GiveBackTheWindowWhosePlaceTheyHaveTaken) {
                    {"invite-channel", "#channel-invitation-reject", "#channel-invitation-accept"}};
   WindowRig rig({}, 2);
   rig.Open(GameWindowKind::Chat);
-  rig.Type("#chat-message", "Встретимся у маяка");
-  rig.player.Get("#chat-message")->Blur();
+  std::string text = "Встретимся у маяка";
+  rig.Type("#chat-message", text);
   for (const auto& [asks, reject, accept] : questions) {
     for (const char* answer : {reject, "#window-close", accept}) {
       SCOPED_TRACE(Concat(asks, ' ', answer));
       rig.Command(asks);
       rig.player.Wait(0.5);
       rig.Tap(".screen-message");
+      rig.player.Type("?");
       rig.Tap(answer);
       EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
       ASSERT_TRUE(rig.Sees("#chat-message"));
-      EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "Встретимся у маяка");
+      rig.player.Type("!");
+      EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), text += "?!");
       rig.Advance(20);
     }
   }
@@ -301,7 +303,7 @@ TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
   // The merchant's goods come first, and do not end the invitation.
   rig.Visit("shop");
   EXPECT_FALSE(rig.Sees("#trade-invitation"));
-  rig.Advance(5);
+  rig.Pause();
   rig.Tap("#trade-invitation-reject");
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
 
