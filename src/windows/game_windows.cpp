@@ -304,14 +304,14 @@ void GameWindows::ObservePresses() {
 }
 
 bool GameWindows::IsBusy() const {
-  // Whoever writes or walks may make a longer pause, and whoever fights needs no presses at all.
+  // Whoever writes, reads or walks may make a longer pause, and whoever fights needs no presses at all.
   constexpr double Pause = 5, LongPause = 10;
   const WorldEntity* player = client.stores.world.Player();
   const auto& automation = client.stores.automation;
   const bool huntsByItself = automation.HasSettings() && automation.Settings().active;
   const double now = client.clock.Now();
   if ((!huntsByItself && now - foughtAt < Pause) || slot.toolkit.TooltipHasField()) return true;
-  const bool acts = IsTyping() || (player && player->moving);
+  const bool acts = IsTyping() || IsOpen() || (player && player->moving);
   return now - pressedAt < (acts ? LongPause : Pause);
 }
 

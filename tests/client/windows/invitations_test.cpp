@@ -58,6 +58,7 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
   }
 
   // Two that have waited for the same moment follow each other.
+  rig.Tap("#window-close");
   rig.player.Tap("#hud-chat-input");
   rig.Command("invite-friend Бруно");
   rig.Command("invite-room");
