@@ -15,10 +15,11 @@ constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180;
 
 // Blocks whose size or place others depend on.
-constexpr std::string_view WatchedBlocks[] = {
-    ".hero",           ".chat",          ".map",        ".target",   ".combat",     ".shortcut-stack",
-    "#hud-toolbar",    "#hud-quick-row", "#hud-status", "#hud-loot", "#hud-timers", "#auto-supplies-bar",
-    "#hud-party-list", "#hud-pet"};
+constexpr std::string_view WatchedBlocks[] = {".hero",           ".chat",          ".map",
+                                              ".target",         ".combat",        ".shortcut-stack",
+                                              "#hud-toolbar",    "#hud-quick-row", "#hud-status",
+                                              "#hud-loot",       "#hud-timers",    "#auto-supplies-bar",
+                                              "#hud-party-list", "#hud-pet",       "#hud-nearby-targets"};
 
 // Blocks that must stay visible when another block is moved to a free place, besides the ring and the stick.
 constexpr std::string_view SolidBlocks[] = {".hero",

@@ -371,6 +371,29 @@ TEST(HudArrangement, ASkillOfTheRingThatIsPutBesideThePartyLeavesItWhereItIs) {
   EXPECT_EQ(rig.Where("#hud-party-list").Position(), party.Position());
 }
 
+TEST(HudEditor, AMovedListOfTargetsIsStillThereAfterAWindow) {
+  HudRig rig({}, SandboxOptions::AllInhabitants);
+  rig.Command("teleport pasture");
+  rig.See("#hud-nearby-target-0");
+  const float before = rig.Where("#hud-nearby-targets").x;
+  rig.hud.Editing().OpenHudEditor();
+  rig.See("#hud-edit-frame-nearby");
+  const Vec2 from = rig.Where("#hud-edit-frame-nearby").Center();
+  rig.player.Drag(from, from - Vec2(200, 0));
+  rig.Tap("#hud-edit-to-save");
+  rig.Type("#hud-edit-name", "Бой");
+  rig.Tap("#hud-edit-for-one");
+  rig.Tap("#hud-edit-confirm");
+  rig.See("#hud-nearby-target-0");
+  rig.Settle();
+  EXPECT_NEAR(rig.Where("#hud-nearby-targets").x, before - 200, 4);
+  rig.Open(GameWindowKind::Friends);
+  rig.Tap("#window-close");
+  rig.See("#hud-nearby-target-0");
+  rig.Settle();
+  EXPECT_NEAR(rig.Where("#hud-nearby-targets").x, before - 200, 4);
+}
+
 TEST(HudEditor, AMovedBlockStaysOnlyWhenItIsSaved) {
   HudRig rig;
   const Rect before = rig.Where(".hero");
