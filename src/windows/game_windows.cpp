@@ -300,7 +300,9 @@ void GameWindows::ObservePresses() {
   const WorldEntity* player = client.stores.world.Player();
   const double hp = player ? player->hp : 0;
   const bool fights = player && player->combatVisuals && player->combatVisuals->attackStance;
-  if (std::exchange(lastHp, hp) > hp || fights) foughtAt = now;
+  const WorldEntity* target = client.stores.world.Find(client.stores.TargetId());
+  const bool aims = target && target->attackable && !target->dead;
+  if (std::exchange(lastHp, hp) > hp || fights || aims) foughtAt = now;
 }
 
 bool GameWindows::IsBusy() const {

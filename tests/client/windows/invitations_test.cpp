@@ -90,6 +90,17 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   EXPECT_TRUE(asks());
   refuse();
 
+  rig.Command("mobs 1");
+  const auto beast = std::ranges::find_if(rig.client.stores.world.Entities(),
+                                          [](const auto& entry) { return entry.second->attackable; });
+  rig.Command(Concat("target ", beast->second->name));
+  rig.Ask("invite-friend Бруно");
+  EXPECT_FALSE(asks()) << "he is about to attack";
+  rig.Command("mobs 0");
+  rig.Pause();
+  EXPECT_TRUE(asks());
+  refuse();
+
   rig.Receive(Concat("25 ", Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes())));
   rig.Ask("invite-friend Бруно");
   EXPECT_FALSE(asks()) << "he fights";
