@@ -106,7 +106,8 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
 
 void ChatHud::TurnTo(int tab) {
   dictation.Cancel();
-  if (tab != unread.Selected() && Typed().channel != ChatChannel::System) PutLineAside();
+  const bool goesAlong = Typed().channel == ChatChannel::System && !IsAwaited(tab);
+  if (tab != unread.Selected() && !goesAlong) PutLineAside();
   Select(tab);
 }
 
