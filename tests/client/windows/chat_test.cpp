@@ -60,6 +60,9 @@ TEST(Chat, PrefixesChooseTheChannelOnTheHud) {
   EXPECT_TRUE(rig.Sees("Неждан сейчас не в игре"));
   rig.Tap("#hud-chat-tab-8");
   EXPECT_THAT(rig.Say("да"), ElementsAre(Wire("49 'да' 08000000 00")));
+  rig.Tap("#hud-chat-tab-4");
+  EXPECT_THAT(rig.Say("!да"), ElementsAre(Wire("49 '!да' 04000000 00"))) << "what is meant for the clan is not shouted";
+  EXPECT_THAT(rig.Say("\"Да\" нет"), ElementsAre(Wire("49 '\"Да\" нет' 04000000 00")));
   rig.Say("/loc");
   EXPECT_TRUE(rig.Sees("#hud-chat-tab--2.selected") && rig.Sees("Твоё место"));
   EXPECT_THAT(rig.Say("да"), IsEmpty());
