@@ -44,13 +44,16 @@ TEST(Chat, PrefixesChooseTheChannelOnTheHud) {
   ChatRig rig;
   EXPECT_THAT(rig.Say("$да"), IsEmpty());  // he has no clan
   rig.Command("clan");
-  const std::pair<std::string, const char*> cases[] = {{" да ", "49 'да' 00000000 00"},
-                                                       {"!да", "49 'да' 01000000 00"},
-                                                       {"!!да", "49 '!!да' 00000000 00"},
-                                                       {"$ да", "49 'да' 09000000 00"},
-                                                       {"\"Эйра да нет", "49 'да нет' 02000000 00 'Эйра'"},
-                                                       {"\"Эйра", nullptr},
-                                                       {'"' + std::string(33, 'a') + " да", nullptr}};
+  const std::pair<std::string, const char*> cases[] = {
+      {" да ", "49 'да' 00000000 00"},
+      {"!да", "49 'да' 01000000 00"},
+      {"!!да", "49 '!!да' 00000000 00"},
+      {"$ да", "49 'да' 09000000 00"},
+      {"\"Эйра да нет", "49 'да нет' 02000000 00 'Эйра'"},
+      {"\"Эйра он сказал \"да\"", "49 'он сказал \"да\"' 02000000 00 'Эйра'"},
+      {"\"Эйра\" да", "49 'да' 02000000 00 'Эйра\"'"},
+      {"\"Эйра", nullptr},
+      {'"' + std::string(33, 'a') + " да", nullptr}};
   for (const auto& [typed, hex] : cases) {
     EXPECT_EQ(rig.Say(typed), hex ? std::vector{Wire(hex)} : std::vector<std::string>()) << typed;
     EXPECT_EQ(rig.Field(), hex ? "" : typed);
