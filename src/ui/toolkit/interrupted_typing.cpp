@@ -64,6 +64,7 @@ class TypingWatch final : public PanelService {
 
   void PlaceDeputy() {
     deputy = question->Add<TextField>();
+    deputy->MoveTo(0);  // below the window's own fields, which keep the focus when the window is rebuilt
     deputy->Set(style::Position, Position::Absolute).Set(style::Opacity, 0.f);
     deputy->SetPickable(false);
     deputy->SetSilently(typed);

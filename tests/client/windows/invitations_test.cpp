@@ -392,6 +392,24 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
 }
 
+TEST(Questions, LeaveTheFieldsOfTheirOwnWindowToThePlayer) {
+  WindowRig rig({}, 2);
+  rig.Open(GameWindowKind::Chat);
+  rig.Type("#chat-message", "Я тут");
+  rig.Command("invite-friend Бруно");
+  rig.player.Wait(0.5);
+  rig.Tap(".screen-message");
+  rig.Tap("#friends-add");
+  rig.player.Type("Ла");
+  rig.features.document.toolkit.invalidate();
+  rig.Settle();
+  rig.player.Type("да");
+  EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
+  rig.player.Get<TextField>("#friends-add")->SetValue("");
+  rig.Tap("#friends-invite-reject");
+  EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "Я тут");
+}
+
 TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
   WindowRig rig;
   for (const char* refusal : {"#party-invitation-reject", "#window-close"}) {
