@@ -300,20 +300,21 @@ void GameWindows::ObservePresses() {
   const WorldEntity* player = client.stores.world.Player();
   const double hp = player ? player->hp : 0;
   const bool fights = player && player->combatVisuals && player->combatVisuals->attackStance;
-  const WorldEntity* target = client.stores.world.Find(client.stores.TargetId());
-  const bool aims = target && target->attackable && !target->dead;
-  if (std::exchange(lastHp, hp) > hp || fights || aims) foughtAt = now;
+  if (std::exchange(lastHp, hp) > hp || fights) foughtAt = now;
 }
 
 bool GameWindows::IsBusy() const {
-  // Whoever writes, reads or walks may make a longer pause, and whoever fights needs no presses at all.
+  // Whoever writes, reads, walks or aims may make a longer pause, and whoever fights needs no presses at all. A target
+  // alone is no fight: near monsters, one is chosen automatically.
   constexpr double Pause = 5, LongPause = 10;
   const WorldEntity* player = client.stores.world.Player();
   const auto& automation = client.stores.automation;
   const bool huntsByItself = automation.HasSettings() && automation.Settings().active;
   const double now = client.clock.Now();
   if ((!huntsByItself && now - foughtAt < Pause) || slot.toolkit.TooltipHasField()) return true;
-  const bool acts = IsTyping() || IsOpen() || (player && player->moving);
+  const WorldEntity* target = client.stores.world.Find(client.stores.TargetId());
+  const bool aims = target && target->attackable && !target->dead;
+  const bool acts = IsTyping() || IsOpen() || aims || (player && player->moving);
   return now - pressedAt < (acts ? LongPause : Pause);
 }
 

@@ -94,12 +94,15 @@ TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
   const auto beast = std::ranges::find_if(rig.client.stores.world.Entities(),
                                           [](const auto& entry) { return entry.second->attackable; });
   rig.Command(Concat("target ", beast->second->name));
-  rig.Ask("invite-friend Бруно");
+  key(InputEvent::Kind::KeyDown, Key::D);
+  rig.Command("invite-friend Бруно");
+  key(InputEvent::Kind::KeyUp, Key::D);
+  rig.Advance(6);
   EXPECT_FALSE(asks()) << "he is about to attack";
-  rig.Command("mobs 0");
-  rig.Pause();
-  EXPECT_TRUE(asks());
+  rig.Advance(4);
+  EXPECT_TRUE(asks()) << "he only rests beside a beast";
   refuse();
+  rig.Command("mobs 0");
 
   rig.Receive(Concat("25 ", Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes())));
   rig.Ask("invite-friend Бруно");
