@@ -42,7 +42,7 @@ bool OutgoingChat::IsComplete() const {
 OutgoingChat ParseChatPrefix(std::string_view typed, std::int32_t inputChannel) {
   const std::string_view text = Trim(typed);
   const auto from = [text](std::size_t start) { return std::string(Trim(text.substr(start))); };
-  const bool isPrivate = inputChannel == Channel::Party || inputChannel == Channel::Clan;
+  const bool isPrivate = Between(inputChannel, Channel::Whisper, Channel::Clan) || inputChannel == Channel::Alliance;
   if (text.starts_with('"')) {
     const std::size_t space = std::min(text.find(' '), text.size());
     const std::string_view name = text.substr(1, space - 1);

@@ -276,6 +276,9 @@ TEST(Chat, AWhisperMayBeWrittenBeforeItsRecipientIsChosen) {
   rig.Tap("раз");
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Ключ у меня' 02000000 00 'Эйра'")));
+  rig.Type("#chat-message", "!да");
+  rig.Tap("#chat-submit");
+  EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 '!да' 02000000 00 'Эйра'"))) << "a secret is not shouted";
 }
 
 TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
