@@ -14,7 +14,8 @@ class ChatHud final : public WindowFeature {
  public:
   ChatHud(WindowSlot& slot, ChatLines& lines, ChatWindow& window, Device& device);
 
-  // Writes the beginning of a whisper into the field. A line for others comes back as PutLineAside says.
+  // Writes the beginning of a whisper into the field. A line for others waits until the player has left the field empty
+  // on its tab, or turns to that tab.
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 
@@ -55,7 +56,7 @@ class ChatHud final : public WindowFeature {
   void ShowAddress();
   int NextTab() const;
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
-  // Empties the field. The line comes back when the player has left the field empty on its tab, or turns to that tab.
+  // Empties the field. The line waits as BeginWhisper describes.
   void PutLineAside();
   void TakeBackLine();
   Task<> SendHudChat();
