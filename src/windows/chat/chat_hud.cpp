@@ -106,8 +106,7 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
 
 void ChatHud::TurnTo(int tab) {
   dictation.Cancel();
-  const bool goesAlong = Typed().channel == ChatChannel::System && !IsAwaited(tab);
-  if (tab != unread.Selected() && !goesAlong) PutLineAside();
+  if (tab != unread.Selected()) PutLineAside();
   Select(tab);
 }
 

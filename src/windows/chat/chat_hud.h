@@ -46,7 +46,7 @@ class ChatHud final : public WindowFeature {
   void BuildTabs(ToolkitUI::Parent row);
   void BuildInput(ToolkitUI::Parent row);
   Ref<ChatLog> AddLog(ToolkitUI::Parent parent, int tab);
-  // Turns to another tab. A line waits on its own tab, so that nobody else reads it, unless nothing can be said there.
+  // Turns to another tab. A line waits on its own tab, so that nobody else reads it.
   void TurnTo(int tab);
   void Select(int tab);
   void ShowSelectedTab();
