@@ -95,8 +95,10 @@ void ChatWindow::Build(const ToolkitWindow& window) {
     WriteTo(ChatChannel::Whisper, std::move(name));
     slot.toolkit.invalidate();
   };
-  window.body->Add<ChatLog>(slot, viewports[filter], ChatLogOptions{.type = filter, .chooseName = whisper})
-      ->AddClass("chat-history");
+  const Ref<ChatLog> log =
+      window.body->Add<ChatLog>(slot, viewports[filter], ChatLogOptions{.type = filter, .chooseName = whisper});
+  log->AddClass("chat-history");
+  TypeOnAfterPress(log);
   BuildTabs(window.body, Channels, channel, "chat-channel", [this](std::int32_t type) { WriteTo(type, recipient); });
   BuildInput(ToolkitUI::Box(window.body, "row chat-compose"));
 }

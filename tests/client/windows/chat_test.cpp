@@ -349,6 +349,10 @@ TEST(Chat, ThePlayerTypesOnAfterATapOnAnotherChannel) {
   rig.Tap("#chat-channel-2");
   rig.player.Type("!");
   EXPECT_EQ(field()->Value(), "да!");
+  rig.Receive(Line(ChatChannel::Say, "раз", "Эйра"));
+  rig.Tap("раз");
+  rig.player.Type("иду");
+  EXPECT_EQ(field()->Value(), "да!иду");
 }
 
 TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
