@@ -49,8 +49,9 @@ void ChatWindow::WriteTo(std::int32_t newChannel, std::string name) {
 }
 
 void ChatWindow::Follow(std::int32_t type) {
-  const bool isPrivate = type == ChatChannel::Whisper || type == ChatChannel::Party || type == ChatChannel::Clan;
-  if (isPrivate && IsBlank(text)) WriteTo(type, recipient);
+  const bool isGroup = type == ChatChannel::Party || type == ChatChannel::Clan;
+  const bool isSmaller = type == ChatChannel::Whisper || (isGroup && channel != ChatChannel::Whisper);
+  if (isSmaller && IsBlank(text)) WriteTo(type, recipient);
 }
 
 void ChatWindow::TakeDraft() {

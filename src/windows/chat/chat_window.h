@@ -15,7 +15,8 @@ class ChatWindow final : public GameWindow {
   // Opens the window with a private line to that player begun.
   void OpenWhisper(std::string name);
   // Call with the channel that the player has chosen to read. He also answers there, unless he has begun a line for
-  // others. The window never turns to a larger circle by itself: what he writes to his party must not become public.
+  // others. The window never turns to a larger circle by itself: what he writes to his party must not become public,
+  // nor a whisper known to his party.
   void Follow(std::int32_t type);
 
  private:

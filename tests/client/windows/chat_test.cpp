@@ -305,6 +305,10 @@ TEST(Chat, WhoReadsAChannelAlsoAnswersThere) {
   rig.Command("party");
   rig.Tap("#hud-chat-tab-3");
   rig.Tap("#hud-chat-open");
+  EXPECT_TRUE(rig.Sees("#chat-recipient")) << "a whisper is for fewer people";
+  rig.Tap("#chat-channel-0");
+  rig.Tap("#window-close");
+  rig.Tap("#hud-chat-open");
   rig.Type("#chat-message", "Группе");
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'Группе' 03000000 00")));
