@@ -130,7 +130,10 @@ Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   // Create the request now: the bag may change while the sign is being sent.
   const Bytes confirmed = PrivateStoresRequests::Confirmed(*quote, store, Bag());
   std::optional<std::string> failure;
-  if (quote->own) failure = co_await FailureOf(senders::SetPrivateStoreMessage, quote->kind, quote->title);
+  if (quote->own) {
+    lastSigns[quote->kind] = quote->title;
+    failure = co_await FailureOf(senders::SetPrivateStoreMessage, quote->kind, quote->title);
+  }
   if (!failure && store.IsCurrentOperation(generation))
     failure = co_await FailureOf(senders::SubmitPrivateStore, confirmed);
   if (failure) store.FailOperation(generation, *failure);
@@ -169,6 +172,7 @@ void PrivateStoresWindow::TakeNewList() {
         drafts[row->slot] = {Concat(listed.orderQuantity), Concat(listed.unitPrice)};
       }
     }
+    if (sign.empty()) sign = lastSigns[store.Kind()];  // the list says only what the last store has offered
     if (auto begun = putAside.extract(store.Kind())) TakeUp(std::move(begun.mapped()));
     if (!store.Buys()) LimitToBag();
   } else if (store.Packaged()) {
@@ -262,6 +266,7 @@ void PrivateStoresWindow::Reset() {
   store.Reset();
   drafts.clear();
   putAside.clear();
+  lastSigns.clear();
   draftIncomplete = packageSale = shown = atHome = leftSetUp = false;
   nextAction = -1;
   sign.clear();

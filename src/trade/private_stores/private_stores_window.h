@@ -121,9 +121,10 @@ class PrivateStoresWindow final : public GameWindow {
   std::string LineText(const PrivateStoreRow& row) const;
   bool Full() const { return store.Own() && store.LimitsKnown() && std::ssize(drafts) >= store.Limit(); }
 
-  std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
-  bool draftIncomplete = false;                      // the store lists something that the player no longer has
-  std::map<PrivateStoreKind, SetUp> putAside;        // until the player goes on with it
+  std::map<std::int32_t, PrivateStoreDraft> drafts;   // by slot
+  bool draftIncomplete = false;                       // the store lists something that the player no longer has
+  std::map<PrivateStoreKind, SetUp> putAside;         // until the player goes on with it
+  std::map<PrivateStoreKind, std::string> lastSigns;  // of the stores that he has opened
   bool packageSale = false;
   std::int32_t nextAction = -1;  // the action to begin once the open store has closed
   bool shown = false, leftSetUp = false;

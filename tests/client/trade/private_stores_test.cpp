@@ -110,6 +110,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Tap("#private-store-change");
   EXPECT_THAT(rig.Sent(), ElementsAre("96", StartsWith("56")));
   EXPECT_TRUE(rig.Sees("× 4 · 100 остр"));
+  EXPECT_EQ(rig.player.Get<TextField>("#private-store-sign")->Value(), "Сельдь");
   rig.Tap("#private-store-open");
   rig.Advance(10);
   EXPECT_EQ(Money(), money + 100);
@@ -150,6 +151,11 @@ TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilItOpens) {
   rig.Tap("#window-close");
   OpenAction(PrivateStoresWindow::SellAction);
   isStillThere();
+  rig.Tap("#private-store-open");
+  rig.Tap("#private-store-quit");
+  OpenAction(PrivateStoresWindow::SellAction);
+  EXPECT_EQ(value("#private-store-sign"), "Сельдь");
+  rig.Type("#private-store-sign", "");
   rig.Tap("#private-store-open");
   rig.Tap("#private-store-quit");
   OpenAction(PrivateStoresWindow::SellAction);
