@@ -127,12 +127,15 @@ void ChatWindow::BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> ta
 
 void ChatWindow::BuildInput(ToolkitUI::Parent row) {
   if (channel == ChatChannel::Whisper) {
-    const Ref<TextField> name =
-        ToolkitUI::Field(row, "", recipient, [this](const std::string& typed) { recipient = typed; },
-                         {.name = "chat-recipient",
-                          .classes = "chat-recipient",
-                          .maxLength = ChatRequests::MaximumRecipientLength,
-                          .placeholder = L::T("Кому")});
+    const auto write = [this](const std::string& typed) {
+      recipient = typed;
+      ForgetNotice();  // it may have asked for this name
+    };
+    const Ref<TextField> name = ToolkitUI::Field(row, "", recipient, write,
+                                                 {.name = "chat-recipient",
+                                                  .classes = "chat-recipient",
+                                                  .maxLength = ChatRequests::MaximumRecipientLength,
+                                                  .placeholder = L::T("Кому")});
     name->On<FocusOut>([this] {
       if (!text.empty()) return;
       TakeDraft();
