@@ -62,7 +62,7 @@ void ChatLines::TellAtTop(std::string text, std::function<void()> answer) {
 }
 
 void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
-  if (message.hide) return screenMessages.Reset();
+  if (message.hide) return screenMessages.Hide();
   ChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};
   if (IsBlank(line.text)) line.systemMessageId = message.systemMessageId;
   const double seconds = message.timeMilliseconds < 1 ? DefaultScreenMessageSeconds

@@ -1,5 +1,7 @@
 #include "windows/chat/screen_texts.h"
 
+#include <algorithm>
+
 #include "runtime/text.h"
 
 namespace orvessa {
@@ -11,7 +13,11 @@ void ScreenTextList::Push(ScreenText line, double now) {
   line.text = std::string(Trim(line.text));
   if (line.text.empty() || line.until <= now + ShortestReadableSeconds) return;
   std::erase_if(lines, [&](const ScreenText& shown) { return shown.text == line.text; });
-  if (lines.size() >= capacity) lines.erase(lines.begin());
+  if (lines.size() >= capacity) {
+    const auto displaced = std::ranges::find_if(lines, [](const ScreenText& shown) { return !shown.answer; });
+    if (displaced == lines.end() && !line.answer) return;
+    lines.erase(displaced == lines.end() ? lines.begin() : displaced);
+  }
   lines.push_back(std::move(line));
   ++revision;
 }
@@ -24,6 +30,10 @@ bool ScreenTextList::Expire(double now) {
 
 void ScreenTextList::Remove(std::string_view text) {
   revision += std::erase_if(lines, [text](const ScreenText& line) { return line.text == text; }) > 0;
+}
+
+void ScreenTextList::Hide() {
+  revision += std::erase_if(lines, [](const ScreenText& line) { return !line.answer; }) > 0;
 }
 
 void ScreenTextList::Reset() {

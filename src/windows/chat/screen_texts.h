@@ -29,11 +29,14 @@ class ScreenTextList {
  public:
   explicit ScreenTextList(std::size_t capacity) : capacity(capacity) {}
 
-  // Ignores a text that is blank or about to expire. A repeated text moves to the end.
+  // Ignores a text that is blank or about to expire. A repeated text moves to the end. A text with an answer is only
+  // displaced by another one.
   void Push(ScreenText line, double now);
   bool Expire(double now);
   void Remove(std::string_view text);
   void Reset();
+  // Removes all texts without an answer.
+  void Hide();
   // `render(source)` returns the current text for each line that has a source.
   template <class F>
   void RenderAnew(F render) {
