@@ -32,6 +32,8 @@ using Kind = GameWindowKind;
 
 constexpr StepArea WindowArea{"[GameWindows]", "window"};
 constexpr double LeastNoticeSeconds = 1;
+// How long after the last press a window may open by itself. Whoever reads, walks or aims may make a longer pause.
+constexpr double ShortRest = 5, LongRest = 10;
 
 std::string_view PlaceName(const window_order::Place& place) {
   const Kind* kind = std::get_if<Kind>(&place);
@@ -196,19 +198,25 @@ void GameWindows::LeaveCovered() {
 void GameWindows::Show(Kind kind) {
   if (!ViewOf(kind)) return;
   if (kind != window) {
-    if (questions > 0) slot.toolkit.HideTooltip();  // the card belongs to what the question covers
+    if (inFront > 0) slot.toolkit.HideTooltip();  // the card belongs to what is covered
     Leave(window);
     LeaveCovered();
   }
   SetWindow(kind);
 }
 
+void GameWindows::ShowInFront(Kind kind) {
+  if (!ViewOf(kind)) return;
+  if (kind != window) covered.push_back({window, slot.forQuestion});
+  SetWindow(kind);
+}
+
 void GameWindows::ShowQuestion(Kind kind) {
   if (!ViewOf(kind)) return;
-  const bool opens = kind != window, only = opens || slot.forQuestion;
-  if (opens) covered.push_back({window, slot.forQuestion});
-  SetWindow(kind);
+  const bool only = kind != window || slot.forQuestion;
+  ShowInFront(kind);
   slot.forQuestion = only;
+  questionAt = client.clock.Now();
 }
 
 void GameWindows::EndQuestion(Kind kind, bool hasResult) {
@@ -221,6 +229,15 @@ void GameWindows::EndQuestion(Kind kind, bool hasResult) {
   if (!std::exchange(slot.forQuestion, false) || HoldsText()) return;
   const bool overWorld = covered.back().kind == Kind::Closed && !ui.open.inventoryPanel;
   if (!hasResult || !overWorld) CloseShown();
+}
+
+void GameWindows::LapseQuestion(Kind kind) {
+  // No question opens by itself so soon after a press: the player has opened this one, or has gone on in its window.
+  if (ViewOf(window) == Find(kind) && pressedAt > questionAt - ShortRest) {
+    slot.forQuestion = false;
+  } else {
+    EndQuestion(kind, /*hasResult=*/false);
+  }
 }
 
 void GameWindows::CloseShown() {
@@ -303,19 +320,19 @@ void GameWindows::ObservePresses() {
   if (std::exchange(lastHp, hp) > hp || fights) foughtAt = now;
 }
 
+// Returns whether the player is about to press something, so that a window that opened by itself would take his press.
+// A fight needs no presses, and disturbs as well. A target alone is no fight: near monsters, one is chosen
+// automatically.
 bool GameWindows::IsBusy() const {
-  // Whoever writes, reads, walks or aims may make a longer pause, and whoever fights needs no presses at all. A target
-  // alone is no fight: near monsters, one is chosen automatically.
-  constexpr double Pause = 5, LongPause = 10;
   const WorldEntity* player = client.stores.world.Player();
   const auto& automation = client.stores.automation;
   const bool huntsByItself = automation.HasSettings() && automation.Settings().active;
   const double now = client.clock.Now();
-  if ((!huntsByItself && now - foughtAt < Pause) || slot.toolkit.TooltipHasField()) return true;
+  if ((!huntsByItself && now - foughtAt < ShortRest) || slot.toolkit.TooltipHasField()) return true;
   const WorldEntity* target = client.stores.world.Find(client.stores.TargetId());
   const bool aims = target && target->attackable && !target->dead;
-  const bool acts = IsTyping() || IsOpen() || aims || (player && player->moving);
-  return now - pressedAt < (acts ? LongPause : Pause);
+  const bool acts = IsOpen() || aims || (player && player->moving);
+  return now - pressedAt < (acts ? LongRest : ShortRest);
 }
 
 // ---- The one request
@@ -414,12 +431,13 @@ void GameWindows::Observe() {
   CoverCard();
 }
 
-// Puts an open card out of sight when a question comes up, which it would hide, until the last question has gone.
+// Puts an open card out of sight when a question or window comes up in front of its own one, until that has gone.
 void GameWindows::CoverCard() {
   const Entry* shown = ViewOf(window);
   const bool standsIn = shown && shown->window->StandsInFor(window);
-  const int now = int(covered.size()) + ui.open.clanInvitation + standsIn, before = std::exchange(questions, now);
-  if (now > before || (now == 0 && before > 0)) slot.toolkit.CoverTooltip(now > 0);
+  const int now = int(covered.size()) + ui.open.clanInvitation + standsIn, before = std::exchange(inFront, now);
+  if (now > before && slot.toolkit.CoverTooltip()) behindCard = before;
+  if (now < before && now <= behindCard) slot.toolkit.UncoverTooltip();
 }
 
 std::int64_t GameWindows::ToolkitKey() {

@@ -45,11 +45,12 @@ class GameWindows final : public MainTasks {
   // These are described at WindowSlot.
   bool IsOpen(GameWindowKind kind) const;
   bool IsIdle() const;
-  bool IsBusy() const;
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
+  void ShowInFront(GameWindowKind kind);
   void ShowQuestion(GameWindowKind kind);
   void EndQuestion(GameWindowKind kind, bool hasResult);
+  void LapseQuestion(GameWindowKind kind);
   void CloseShown();  // WindowSlot::Close
   void Close(GameWindowKind kind);
   // Closes also the windows whose place a question has taken.
@@ -90,7 +91,7 @@ class GameWindows final : public MainTasks {
     bool disabled = false, wasVisible = false;
   };
 
-  // What a question has taken the place of. Closed stands for the world or the bag.
+  // What another window has come in front of. Closed stands for the world or the bag.
   struct Covered {
     GameWindowKind kind = GameWindowKind::Closed;
     bool forQuestion = false;  // the value of WindowSlot::forQuestion
@@ -110,6 +111,7 @@ class GameWindows final : public MainTasks {
   void Leave(GameWindowKind kind);
   void LeaveCovered();
   bool HoldsText() const;
+  bool IsBusy() const;
   void CoverCard();
   // Visits the features in order, until `visit` returns true.
   template <class F>
@@ -136,7 +138,8 @@ class GameWindows final : public MainTasks {
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
   std::vector<Covered> covered;  // the latest last
   bool closing = false;
-  int questions = 0;  // how many lay over each other in the last frame
+  // How many windows and questions lay in front of the first window in the last frame, and behind the covered card.
+  int inFront = 0, behindCard = 0;
   ViewKey key, hudKey;
   std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
   std::string noticeShown;
@@ -144,7 +147,8 @@ class GameWindows final : public MainTasks {
   // When the player last pressed anything, and was in a fight.
   double pressedAt = -INFINITY, foughtAt = -INFINITY;
   double lastHp = 0;
-  Ref<Element> shell;  // of the window that was built last
+  double questionAt = 0;  // when the last question has opened a window
+  Ref<Element> shell;     // of the window that was built last
 };
 
 }  // namespace orvessa

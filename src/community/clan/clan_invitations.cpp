@@ -24,10 +24,12 @@ void ClanInvitations::Join(UiPass& uiPass) {
 void ClanInvitations::Observe() {
   Invitations().Observe(Now());
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
-  if (Asks() && !shown && !slot.IsBusy()) Show();
   shown &= Asks();
   const std::string news = Asks() && !shown ? News() : "";
-  if (std::exchange(told, news) != news && !news.empty()) chat.TellAtTop(news, [this] { Show(); });
+  if (std::exchange(told, news) != news && !news.empty())
+    MayAsk(slot) ? Show() : chat.TellAtTop(news, [this] { Show(); });
+  const bool inClan = slot.IsOpen(GameWindowKind::Clan);
+  if (!std::exchange(clanWasOpen, inClan) && inClan) Show();
   ui.open.clanInvitation = Visible();
 }
 

@@ -11,8 +11,8 @@ class UiPass;
 struct UiState;
 
 // The questions whether the player joins a clan, and whether his clan joins an alliance. They are modal, and cover any
-// other window. The second waits until the first is answered, while its time runs. While the player is busy, he is only
-// told of them.
+// other window. The second waits until the first is answered, while its time runs. A player who is busy when they
+// arrive is only told of them: he sees them when he presses that text or opens the clan's window.
 class ClanInvitations final : public WindowFeature {
  public:
   ClanInvitations(WindowSlot& slot, UiState& ui, ClanRelations& relations, ChatLines& chat)
@@ -42,6 +42,7 @@ class ClanInvitations final : public WindowFeature {
   // Of the question that waits for its answer: what the player was last told of it, and whether he sees it.
   std::string told;
   bool shown = false;
+  bool clanWasOpen = false;  // whether the clan's window was open in the last frame
 };
 
 }  // namespace orvessa

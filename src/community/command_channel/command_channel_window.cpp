@@ -42,7 +42,10 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
 void CommandChannelWindow::Observe() {
   if (!store.Inviter()) return;
   const std::int64_t invitation = store.InvitationGeneration();
-  if (Now() >= store.InvitationDeadline()) return Answer(invitation, false).Detach();
+  if (Now() >= store.InvitationDeadline()) {
+    slot.LapseQuestion(GameWindowKind::CommandChannel);
+    return Answer(invitation, false).Detach();
+  }
   const auto news = [this] { return L::F("{0} приглашает вашу группу в командный канал", *store.Inviter()); };
   if (asking.Opens(invitation, news)) slot.ShowQuestion(GameWindowKind::CommandChannel);
 }

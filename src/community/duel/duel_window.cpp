@@ -21,15 +21,7 @@ constexpr std::int32_t PreparationMessages[] = {1929, 1930, 1933, 1934};
 bool DuelWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return friends.TakePacket(packet);
   switch (PacketKey(packet.bytes)) {
-    case DuelOpcode::AskStart:
-      challengedAt = Now() - std::max(0.0, packet.age);
-      if (!ExpectsQuestions(slot.Window()) || slot.IsBusy()) {
-        chat.TellAtTop(News(), [this] {
-          HoldChallenge();
-          ShowNow();
-        });
-      }
-      break;
+    case DuelOpcode::AskStart: Begin(packet.age); break;
     case DuelOpcode::Start:
       startedAt = Now();
       countdownUntil.reset();
@@ -54,22 +46,13 @@ void DuelWindow::ServerMessage(const SystemMessage& message) {
 
 // ---- The challenge
 
-void DuelWindow::HoldChallenge() {
-  if (!challengedAt) return;
-  const double waited = Now() - *challengedAt;
-  challengedAt.reset();
+void DuelWindow::Begin(double packetAge) {
   asked = store.RequestGeneration();
-  Hold(waited);
+  IncomingInvitation::Begin(packetAge);
 }
 
 void DuelWindow::Observe() {
-  if (challengedAt && Now() - *challengedAt > InvitationDuration - ShortestQuestion) {
-    // Drop the challenge without a refusal: the player has never seen it.
-    store.DismissRequest(store.RequestGeneration());
-    challengedAt.reset();
-  } else if (ExpectsQuestions(slot.Window())) {
-    HoldChallenge();
-  }
+  if (LapsesUnseen()) store.DismissRequest(asked);  // a challenge is not refused in the name of who has not seen it
   IncomingInvitation::Observe();
 }
 
@@ -129,7 +112,6 @@ void DuelWindow::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {
 void DuelWindow::Reset() {
   IncomingInvitation::Reset();
   store.Reset();
-  challengedAt.reset();
   startedAt.reset();
   countdownUntil.reset();
 }

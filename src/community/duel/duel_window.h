@@ -8,8 +8,7 @@ namespace orvessa {
 class ChatLines;
 class FriendsWindow;
 
-// The challenge to a duel, which waits while the player is busy in a window where he expects no questions; and the card
-// of a running duel.
+// The challenge to a duel, and the card of a running one.
 class DuelWindow final : public IncomingInvitation {
  public:
   // `friends` receives the relation packets that are not about duels.
@@ -31,20 +30,18 @@ class DuelWindow final : public IncomingInvitation {
   void Reset() override;
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 
+  void Begin(double packetAge) override;
   bool Current() const override { return store.Requester() && store.RequestGeneration() == asked; }
   bool LeavesNothing() const override { return true; }
   std::string Title() const override;
   InvitationView View() const override;
   Task<bool> Answer(bool accepted) override;
-  // Passes on the challenge that waits, if there is one, as an invitation.
-  void HoldChallenge();
   // Seconds until the fight ends or, before it, begins. Empty when the server has not told.
   std::optional<double> SecondsLeft() const;
 
   FriendsWindow& friends;
   DuelStore store;
-  std::optional<double> challengedAt;  // time of a challenge that waits; empty once the player sees it
-  std::int64_t asked = 0;              // generation of the challenge that he sees
+  std::int64_t asked = 0;  // generation of the challenge
   std::optional<double> startedAt, countdownUntil;
 };
 

@@ -122,6 +122,7 @@ Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
   if (auto failure = co_await FailureOf(senders::AnswerFriend, accepted)) {
     Finish(std::move(*failure));
   } else {
+    lines.ForgetAtTop(InviterNews());
     Stores().social.DismissFriendInvitation(inviter);
     slot.EndQuestion(GameWindowKind::Friends, /*hasResult=*/accepted);
     if (!accepted) {
@@ -167,11 +168,11 @@ void FriendsWindow::FriendshipAnswered() {
 }
 
 void FriendsWindow::ShowInviter() {
+  if (!Social().FriendInviter()) return;
   lines.ForgetAtTop(InviterNews());
   tab = Tab::Friends;
   slot.ShowQuestion(GameWindowKind::Friends);
   Open();
-  asksUntil = Now() + FriendshipSeconds;
   Say(L::T("Новое приглашение в друзья"));
 }
 
@@ -196,13 +197,8 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      inviterWaitsUntil = Now() + FriendshipSeconds;
-      if (!MayAsk(slot)) {
-        lines.TellAtTop(InviterNews(), [this] {
-          if (Social().FriendInviter()) ShowInviter();
-        });
-      }
-      return;
+      if (MayAsk(slot)) return ShowInviter();
+      return lines.TellAtTop(InviterNews(), [this] { ShowInviter(); });
   }
 }
 
@@ -220,16 +216,6 @@ void FriendsWindow::Observe() {
   const auto silence = [] { return L::T("Ответ пока не получен. Обнови список, чтобы проверить результат."); };
   if (!sending && operation.Overdue(Now())) Finish(silence());
   if (invitation.Overdue(Now())) EndInvitation(silence());
-  if (!inviterWaitsUntil) return;
-  if (!Social().FriendInviter() || Now() > *inviterWaitsUntil) {
-    inviterWaitsUntil.reset();
-  } else if (MayAsk(slot)) {
-    ShowInviter();
-  } else if (slot.Window() == GameWindowKind::Friends && tab == Tab::Friends && partner.empty()) {
-    // The player already sees the invitation above his friends.
-    inviterWaitsUntil.reset();
-    asksUntil = Now() + FriendshipSeconds;
-  }
 }
 
 // ---- The lists
@@ -270,7 +256,6 @@ Task<> FriendsWindow::RequestTab() {
 }
 
 void FriendsWindow::Open() {
-  inviterWaitsUntil.reset();
   ResetView();
   slot.Run([this] { return RequestTab(); }).Detach();
 }
@@ -389,7 +374,6 @@ void FriendsWindow::ResetView() {
   ForgetRows();
   removing.clear();
   partner.clear();
-  asksUntil = 0;
   ++changes;
 }
 
@@ -401,7 +385,6 @@ void FriendsWindow::Reset() {
   Finish("");
   invitation.End();
   invited.clear();
-  inviterWaitsUntil.reset();
   sending = false;
   tab = Tab::Friends;
   for (std::string* typed : {&friendName, &blockName, &contactName}) typed->clear();

@@ -54,7 +54,7 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
-  bool IsNeeded() const override { return !partner.empty() || (Now() < asksUntil && Social().FriendInviter()); }
+  bool IsNeeded() const override { return !partner.empty() || Social().FriendInviter(); }
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
@@ -124,9 +124,7 @@ class FriendsWindow final : public GameWindow {
   bool sending = false;
   Outstanding<bool> invitation;
   std::string invited;
-  std::optional<double> inviterWaitsUntil;  // end of an invitation that waits until the player is idle
-  double asksUntil = 0;                     // until then, others wait for the answer to an invitation that is shown
-  double explainedUntil = 0;                // until then a message of the server may explain a refused invitation
+  double explainedUntil = 0;  // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;
   std::string partner;                        // with a partner, the conversation replaces the tabs

@@ -169,7 +169,7 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
   const bool sent = co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted);
   if (!sent || accepted) co_return;
   Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
-  EndInvitation();
+  if (view == View::Rooms) slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/false);
 }
 
 // Independent of the outstanding operation.
@@ -316,7 +316,7 @@ void PartyMatchingWindow::ServerMessage(const SystemMessage& message) {
 }
 
 void PartyMatchingWindow::Observe() {
-  if (store.ObserveInvitation()) EndInvitation();
+  if (store.ObserveInvitation()) slot.LapseQuestion(GameWindowKind::PartyMatching);
   if (question && question->from != Current()) {
     question.reset();
     Say(L::T("Состав комнаты или права изменились"));
@@ -340,10 +340,6 @@ void PartyMatchingWindow::ShowInvitation() {
   ForgetNotice();
   visible = true;
   slot.ShowQuestion(GameWindowKind::PartyMatching);
-}
-
-void PartyMatchingWindow::EndInvitation() {
-  if (view == View::Rooms && !operation.Pending()) slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/false);
 }
 
 // ---- The window

@@ -113,7 +113,6 @@ class PartyMatchingWindow final : public GameWindow {
   Task<> SubmitSettings();
   void ShowSavedRoom();
   void ShowInvitation();
-  void EndInvitation();
   void BuildTabs(ToolkitUI::Parent body);
   void BuildUnknownOutcome(ToolkitUI::Parent list);
   void BuildInvitation(ToolkitUI::Parent list);

@@ -236,10 +236,15 @@ void ToolkitUI::HideTooltip() {
   }
 }
 
-void ToolkitUI::CoverTooltip(bool covered) {
-  if (covered && !TooltipHasField()) return HideTooltip();
-  shadeLayer->Show(!covered);
-  tooltipLayer->Show(!covered);
+bool ToolkitUI::CoverTooltip() {
+  if (!TooltipHasField()) HideTooltip();
+  if (!TooltipHasField() || !tooltipLayer->IsVisible()) return false;
+  for (const Ref<Element>& layer : {shadeLayer, tooltipLayer}) layer->Show(false);
+  return true;
+}
+
+void ToolkitUI::UncoverTooltip() {
+  for (const Ref<Element>& layer : {shadeLayer, tooltipLayer}) layer->Show(true);
 }
 
 bool ToolkitUI::TooltipHasField() const { return bool(tooltipLayer->Find<TextField>()); }

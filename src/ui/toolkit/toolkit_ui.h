@@ -176,9 +176,10 @@ class ToolkitUI final : public MainTasks {
   void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {},
                    std::string_view classes = {});
   void HideTooltip();
-  // Call with true when a question comes up over everything, and with false when it has gone. A tooltip in which
-  // something can be typed comes back then.
-  void CoverTooltip(bool covered);
+  // Call when a question comes up over everything. Returns whether this has put a tooltip out of sight that
+  // UncoverTooltip brings back: one in which something can be typed. Any other is closed.
+  bool CoverTooltip();
+  void UncoverTooltip();
   // True while the tooltip has a text field, such as the one for the number of things to drop.
   bool TooltipHasField() const;
   static Ref<Element> TooltipOf(const Ref<Element>& element);

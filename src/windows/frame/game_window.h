@@ -27,22 +27,24 @@ class WindowSlot {
   bool Has(GameWindowKind kind) const;
   // Whether the window is open, perhaps behind a question.
   bool IsOpen(GameWindowKind kind) const;
-  // Whether another window can open by itself without disturbing the player: he is not busy, and does not write, talk
-  // to a friend or answer a question.
+  // Whether another window can open by itself without disturbing the player: he is not about to press something, and
+  // does not write, talk to a friend or answer a question.
   bool IsIdle() const;
-  // Whether the player is about to press something, so that a window that opened by itself would take his press.
-  bool IsBusy() const;
   // Opens the window for the player, and runs its Open. Show and Open do nothing for a kind without a window, or with a
   // disabled one.
   void Open(GameWindowKind kind);
   // Shows the window for a packet, without running its Open.
   void Show(GameWindowKind kind);
-  // Shows the window for a question of another player. The window whose place it takes stays as it is, and is back when
-  // the new one closes.
+  // Shows the window like Show, but the one whose place it takes stays as it is, and is back when the new one closes.
+  void ShowInFront(GameWindowKind kind);
+  // Does the same for a question of another player.
   void ShowQuestion(GameWindowKind kind);
-  // Call when the question has been answered or has lapsed. Closes its window, if that has opened only for the question
-  // and nothing is typed there. With `hasResult` it closes only to give way to another window or the bag.
+  // Call when the question has been answered. Closes its window, if that has opened only for the question and nothing
+  // is typed there. With `hasResult` it closes only to give way to another window or the bag.
   void EndQuestion(GameWindowKind kind, bool hasResult);
+  // Call when the question has lapsed. Does the same, unless the player has opened the window or pressed something
+  // there.
+  void LapseQuestion(GameWindowKind kind);
   void Close();
   // Closes the window if it is open. A question before it stays.
   void Close(GameWindowKind kind);

@@ -6,38 +6,26 @@
 namespace orvessa {
 
 void IncomingInvitation::Begin(double packetAge) {
-  Hold(packetAge);
-  if (waits) Ask();
-}
-
-void IncomingInvitation::Ask() {
-  if (!slot.IsBusy()) return Appear();
-  chat.TellAtTop(News(), [this, told = number] {
-    if (told == number) ShowNow();
-  });
-}
-
-std::string IncomingInvitation::News() const {
-  const InvitationView view = View();
-  return Concat(view.player, " · ", view.detail);
-}
-
-void IncomingInvitation::Hold(double packetAge) {
-  const bool replacesPrevious = deadline && !waits && place == slot.Window();
+  const bool replacesPrevious = deadline && news.empty() && place == slot.Window();
+  ForgetNews();
   deadline = Now() + InvitationDuration - std::max(0.0, packetAge);
   actorId = Stores().world.PlayerId();
   ++number;
-  waits = !replacesPrevious;
-  if (waits) place = GameWindowKind::Closed;  // nowhere yet
+  if (!replacesPrevious) Ask();
 }
 
-void IncomingInvitation::ShowNow() {
-  if (waits && Held()) Appear();
+void IncomingInvitation::Ask() {
+  place = GameWindowKind::Closed;  // nowhere yet
+  if (MayAsk(slot)) return Appear();
+  const InvitationView view = View();
+  news = Concat(view.player, " · ", view.detail);
+  chat.TellAtTop(news, [this, told = number] {
+    if (told == number && Held()) Appear();
+  });
 }
 
 void IncomingInvitation::Appear() {
-  waits = false;
-  chat.ForgetAtTop(News());
+  ForgetNews();
   opened = slot.Window() == GameWindowKind::Closed;
   place = opened ? kind : slot.Window();
   if (opened) slot.Show(kind);
@@ -47,23 +35,24 @@ void IncomingInvitation::Disappear() {
   if (std::exchange(opened, false)) slot.Close(kind);
 }
 
+void IncomingInvitation::ForgetNews() { chat.ForgetAtTop(std::exchange(news, {})); }
+
 void IncomingInvitation::Observe() {
   if (!deadline) return;
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
-    // The player has finished what he was doing, or the window behind the invitation has gone.
-    if (*deadline - Now() < ShortestQuestion) return;
-    if (!waits && !slot.IsOpen(place)) {
-      waits = true;
-      place = GameWindowKind::Closed;
-      Ask();
-    } else if (waits && !slot.IsBusy()) {
-      Appear();
-    }
+    if (news.empty() && !slot.IsOpen(place)) Ask();  // the window behind the invitation has gone
     return;
   }
   deadline.reset();
+  ForgetNews();
   if (LeavesNothing()) Disappear();
+  opened = false;
+}
+
+void IncomingInvitation::Reset() {
+  deadline.reset();
+  news.clear();
   opened = false;
 }
 
@@ -71,6 +60,7 @@ Task<> IncomingInvitation::Reply(int answered, bool accepted) {
   if (answered != number || !Held() || !Online()) co_return;
   accepted &= Now() < *deadline;
   deadline.reset();
+  ForgetNews();
   Disappear();
   if (const auto failure = co_await FailureOf([this, accepted] { return Answer(accepted); }))
     LogWarning("[Invitation] Response failed: ", *failure);

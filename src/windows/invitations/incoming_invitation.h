@@ -7,13 +7,11 @@ namespace orvessa {
 class ChatLines;
 
 // A question of another player with a time limit. It is shown instead of the open window, which returns afterwards, and
-// is refused automatically when the time is over, whether it is shown or not. While the player is busy, he is only told
-// of it: a window would hide what he does, and take his presses. He can press the text to see the question at once.
+// is refused automatically when the time is over, whether it is shown or not. If the player is busy when it arrives, he
+// is only told of it, and sees it when he presses that text.
 class IncomingInvitation : public GameWindow {
  public:
   static constexpr double InvitationDuration = 15;
-  // A question that has waited does not appear with less time left to answer.
-  static constexpr double ShortestQuestion = 3;
 
   IncomingInvitation(WindowSlot& slot, GameWindowKind kind, ChatLines& chat)
       : GameWindow(slot), chat(chat), kind(kind) {}
@@ -22,12 +20,8 @@ class IncomingInvitation : public GameWindow {
   virtual void Begin(double packetAge);
 
  protected:
-  // Returns what a busy player is told.
-  std::string News() const;
-  // Lets the invitation wait until the player is not busy, without telling him.
-  void Hold(double packetAge);
-  // Shows an invitation that waits.
-  void ShowNow();
+  // Whether the time is over, and the player has never seen the invitation.
+  bool LapsesUnseen() const { return deadline && !news.empty() && Now() >= *deadline; }
   // Whether the store still holds the invitation that Begin found there.
   virtual bool Current() const = 0;
   // If no window was open, the invitation has opened the window of its feature. Returns whether that has nothing to
@@ -39,13 +33,8 @@ class IncomingInvitation : public GameWindow {
   // Updates the store, and sends the answer.
   virtual Task<bool> Answer(bool accepted) = 0;
 
-  ChatLines& chat;
-
   void Observe() override;
-  void Reset() override {
-    deadline.reset();
-    opened = waits = false;
-  }
+  void Reset() override;
 
  private:
   bool Held() const { return deadline && actorId == Stores().world.PlayerId() && Current(); }
@@ -55,6 +44,7 @@ class IncomingInvitation : public GameWindow {
   void Ask();
   void Appear();
   void Disappear();
+  void ForgetNews();
 
   bool StandsInFor(GameWindowKind open) const final { return open == place && Held(); }
   void Dismiss() final { Held() ? Reply(number, false).Detach() : slot.Close(); }
@@ -62,10 +52,11 @@ class IncomingInvitation : public GameWindow {
   void Key(ViewKey& key) const final { key.Add(number); }
   void Build(const ToolkitWindow& window) final;
 
+  ChatLines& chat;
   const GameWindowKind kind;
   GameWindowKind place = GameWindowKind::Closed;  // the window that the invitation is shown instead of
   bool opened = false;                            // true if the invitation itself has opened the window
-  bool waits = false;                             // true until the invitation appears
+  std::string news;                               // what the player was told of the invitation; empty once he sees it
   std::optional<double> deadline;
   std::int32_t actorId = 0;
   int number = 0;  // counts the invitations: a button answers only the one that it was built for

@@ -7,7 +7,7 @@ namespace orvessa {
 
 bool WaitingQuestion::Opens(std::int64_t generation, const std::function<std::string()>& news) {
   if (generation == shown) return false;
-  if (generation == wanted || slot.Window() == window || MayAsk(slot)) {
+  if (generation == wanted || slot.Window() == window || (generation != told && MayAsk(slot))) {
     shown = generation;
     if (told == generation) chat.ForgetAtTop(news());
     return true;

@@ -10,9 +10,9 @@ namespace orvessa {
 
 class ChatLines;
 
-// A question of another player that is answered in the window of its feature. The window opens by itself, but replaces
-// another one only if the player expects questions there, and neither writes nor talks to a friend. If the question has
-// to wait, the player is told.
+// A question of another player that is answered in the window of its feature. When it arrives, the window opens by
+// itself, but replaces another one only if the player expects questions there, and neither writes nor talks to a
+// friend. Otherwise he is told, and the question waits until he presses that text or opens the window.
 class WaitingQuestion {
  public:
   WaitingQuestion(WindowSlot& slot, ChatLines& chat, GameWindowKind window) : slot(slot), chat(chat), window(window) {}

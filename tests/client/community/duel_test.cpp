@@ -23,6 +23,7 @@ TEST(Duel, AChallengeIsAnsweredOnceAndLateAcceptanceIsARefusal) {
   rig.Pause();
   rig.Receive(Challenge);
   rig.Tap("#window-close");
+  rig.Pause();
   rig.Receive(Challenge);
   rig.Advance(16);
   const std::string refusal = "d01c00000000000000000000000000";
@@ -35,17 +36,16 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   rig.Open(GameWindowKind::Party);
   rig.Receive(Challenge);
   EXPECT_TRUE(rig.Sees("Эйра · Вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
-  rig.Tap("#window-close");
-  rig.Advance(5);
-  EXPECT_TRUE(rig.Sees("#duel-invitation"));
+  rig.OpenQuestion();
   rig.Tap("#duel-invitation-reject");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
 
   // An invitation that the player has not seen is not refused in his name.
-  rig.Open(GameWindowKind::Party);
   rig.Receive(Challenge);
   rig.Sent();
-  rig.Advance(16);
+  rig.Advance(5);
   rig.Tap("#window-close");
+  rig.Advance(11);
   EXPECT_FALSE(rig.Sees("#duel-invitation"));
   EXPECT_THAT(rig.Sent("d01c"), IsEmpty());
 }
@@ -54,8 +54,8 @@ TEST(Duel, AChallengeGivesBackTheWindowThatItWasShownInsteadOf) {
   WindowRig rig;
   rig.Open(GameWindowKind::Friends);
   rig.Type("#friends-add", "Лада");
-  rig.Pause();
   rig.Receive(Challenge);
+  rig.OpenQuestion();
   EXPECT_FALSE(rig.Sees("#friends-add"));
   rig.Tap("#duel-invitation-reject");
   EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
@@ -65,8 +65,8 @@ TEST(Duel, AnAcceptedChallengeClosesTheSettingsButNoHalfWrittenMacro) {
   WindowRig rig({}, 2);
   for (const PanelTab page : {PanelTab::Settings, PanelTab::Macros}) {
     rig.features.panel->Show(page);
-    rig.Pause();
     rig.Receive(Challenge);
+    rig.OpenQuestion();
     rig.Tap("#duel-invitation-accept");
     EXPECT_EQ(rig.features.panel->IsOpen(), page == PanelTab::Macros);
   }

@@ -157,22 +157,14 @@ TEST_F(Friends, AMessageWaitsForItsFriend) {
   EXPECT_EQ(message("Эйра"), "Встретимся");
 }
 
-TEST_F(Friends, AnInvitationThatIsNotAnsweredHoldsBackNoOthersForever) {
-  rig.Tap("#window-close");
-  rig.Ask("invite-friend Бруно");
-  rig.Ask("invite-room");
-  EXPECT_FALSE(rig.Sees("#matching-invitation-reject"));
-  rig.Advance(91);
-  rig.Ask("invite-room");
-  EXPECT_TRUE(rig.Sees("#matching-invitation-reject"));
-}
-
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
   rig.Open(GameWindowKind::Party);
   rig.Ask("invite-friend Бруно");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
   rig.Tap("#window-close");
-  rig.Pause();
+  rig.Advance(20);
+  EXPECT_FALSE(rig.windows.IsOpen()) << "the player has been told";
+  rig.Open(GameWindowKind::Friends);
   EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
 }
 

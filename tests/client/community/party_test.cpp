@@ -142,7 +142,7 @@ TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   rig.Open(GameWindowKind::Party);
   rig.Type("#party-invite-name", "Бруно");
   rig.Tap("#party-invite-submit");
-  rig.Ask("invite-party");
+  rig.AskAndOpen("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
   EXPECT_TRUE(Party().InParty());

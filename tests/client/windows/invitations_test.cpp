@@ -52,89 +52,73 @@ TEST(Questions, AreAnnouncedAndWaitWhileThePlayerWritesTalksOrAnswers) {
       EXPECT_FALSE(rig.Sees(refusal));
       end();
       rig.Pause();
+      EXPECT_FALSE(rig.Sees(refusal)) << "he has been told";
+      rig.OpenQuestion();
       rig.Tap(refusal);
-      rig.Advance(20);  // until the news has gone from the screen
     }
   }
-
-  // Two that have waited for the same moment follow each other.
-  rig.Tap("#window-close");
-  rig.player.Tap("#hud-chat-input");
-  rig.Command("invite-friend Бруно");
-  rig.Command("invite-room");
-  rig.player.Get("#hud-chat-input")->Blur();
-  rig.Advance(5);
-  rig.Tap("#friends-invite-reject");
-  rig.Advance(5);
-  rig.Tap("#matching-invitation-reject");
 }
 
-TEST(Questions, WaitWhileThePlayerSteersOrFightsButNotForAnAutomaticHunt) {
+TEST(Questions, OpenByThemselvesOnlyForAPlayerWhoDoesNothing) {
   WindowRig rig;
-  const auto key = [&](InputEvent::Kind kind, Key which) {
-    rig.player.GetEngine().input.Inject({.kind = kind, .key = which});
+  const auto key = [&](InputEvent::Kind kind) {
+    rig.player.GetEngine().input.Inject({.kind = kind, .key = Key::D});
     rig.Settle();
   };
-  const auto asks = [&] { return rig.windows.Window() == GameWindowKind::Friends; };
-  const auto refuse = [&] {
+  const auto opensAfter = [&](double seconds) {
+    rig.Advance(seconds);
+    rig.Command("invite-friend Бруно");
+    const bool opens = rig.windows.IsOpen();
+    if (!opens) rig.OpenQuestion();
     rig.Tap("#friends-invite-reject");
     EXPECT_FALSE(rig.windows.IsOpen());
+    return opens;
   };
-  key(InputEvent::Kind::KeyDown, Key::D);
-  rig.Command("invite-friend Бруно");
-  rig.Advance(5);
-  EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу") && !asks());
-  key(InputEvent::Kind::KeyUp, Key::D);
-  EXPECT_FALSE(asks()) << "he may only take another key";
-  rig.Advance(5);
-  EXPECT_TRUE(asks());
-  refuse();
+  key(InputEvent::Kind::KeyDown);
+  EXPECT_FALSE(opensAfter(6));
+  key(InputEvent::Kind::KeyUp);
+  EXPECT_FALSE(opensAfter(4)) << "he may only take another key";
+  EXPECT_TRUE(opensAfter(6));
 
   rig.Command("mobs 1");
   const auto beast = std::ranges::find_if(rig.client.stores.world.Entities(),
                                           [](const auto& entry) { return entry.second->attackable; });
   rig.Command(Concat("target ", beast->second->name));
-  key(InputEvent::Kind::KeyDown, Key::D);
-  rig.Command("invite-friend Бруно");
-  key(InputEvent::Kind::KeyUp, Key::D);
-  rig.Advance(6);
-  EXPECT_FALSE(asks()) << "he is about to attack";
-  rig.Advance(4);
-  EXPECT_TRUE(asks()) << "he only rests beside a beast";
-  refuse();
+  EXPECT_FALSE(opensAfter(6)) << "he is about to attack";
+  EXPECT_TRUE(opensAfter(11)) << "he only rests beside a beast";
   rig.Command("mobs 0");
 
   rig.Receive(Concat("25 ", Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes())));
-  rig.Ask("invite-friend Бруно");
-  EXPECT_FALSE(asks()) << "he fights";
+  EXPECT_FALSE(opensAfter(11)) << "he fights";
   senders::SetAutoPlay(*rig.client.session, {.active = true, .pickup = true}).Ignore();
-  rig.Settle();
-  EXPECT_TRUE(asks()) << "the automatic hunt needs no hands";
+  EXPECT_TRUE(opensAfter(11)) << "the automatic hunt needs no hands";
 }
 
-TEST(Questions, WithATimeLimitNeitherStopAWalkNorAppearTooLate) {
+TEST(Questions, ThatThePlayerPassesOverNeverOpenAndLeaveTheScreenWhenTheyLapse) {
   WindowRig rig({}, 2);
-  const auto steer = [&](InputEvent::Kind kind) {
-    rig.player.GetEngine().input.Inject({.kind = kind, .key = Key::D});
-    rig.Settle();
-  };
   const char* const questions[][3] = {{"invite-party", "#party-invitation-reject", "Приглашает вас в группу"},
                                       {"invite-trade Торвин", "#trade-invitation-reject", "Хочет обменяться с вами"},
                                       {"invite-duel Торвин", "#duel-invitation-reject", "Вызывает вас на дуэль"}};
   for (const auto& [asks, reject, news] : questions) {
-    for (const bool late : {false, true}) {
-      SCOPED_TRACE(Concat(asks, late ? ", late" : ""));
-      steer(InputEvent::Kind::KeyDown);
-      rig.Command(asks);
-      rig.Advance(late ? 12 : 5);
-      EXPECT_FALSE(rig.Sees(reject));
-      if (!late) EXPECT_TRUE(rig.Sees(news));
-      steer(InputEvent::Kind::KeyUp);
-      rig.Advance(5);
-      EXPECT_EQ(rig.Sees(reject), !late);
-      late ? rig.Advance(5) : rig.Tap(reject);
-    }
+    SCOPED_TRACE(asks);
+    rig.player.PressKey(Key::D);
+    rig.Command(asks);
+    rig.Advance(13);
+    EXPECT_TRUE(rig.Sees(news) && !rig.Sees(reject));
+    rig.Advance(3);
+    EXPECT_FALSE(rig.Sees(".screen-question") || rig.Sees(reject));
   }
+}
+
+TEST(Questions, OfAClanCanStillBeAnsweredWhenTheClansWindowOpens) {
+  WindowRig rig;
+  rig.player.PressKey(Key::D);
+  rig.Command("invite-clan");
+  rig.Advance(30);
+  EXPECT_FALSE(rig.Sees("#clan-invitation") || rig.Sees(".screen-question"));
+  rig.Open(GameWindowKind::Clan);
+  rig.Tap("#clan-invitation-accept");
+  EXPECT_EQ(rig.client.stores.social.Clan()->name, "Фонарщики");
 }
 
 TEST(Questions, AreAnsweredAtOnceByWhoPressesTheirNews) {
@@ -300,12 +284,39 @@ TEST(Questions, OutlastTheOneBehindThem) {
   WindowRig rig({}, 2);
   rig.Open(GameWindowKind::Chat);
   rig.Ask("invite-room");
-  rig.Advance(10);
-  rig.Command("invite-party");
+  rig.AskAndOpen("invite-party");
   EXPECT_TRUE(rig.Sees("#party-invitation"));
   rig.Advance(8);
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat) << "the room's invitation has lapsed";
+  rig.OpenQuestion();
   rig.Tap("#party-invitation-reject");
+}
+
+// Whoever has opened the window of an invitation, or has pressed something there, may be reading.
+TEST(Questions, CloseTheirWindowWhenTheyLapseOnlyIfNobodyUsesIt) {
+  for (const char* asks : {"invite-room", "invite-channel"}) {
+    SCOPED_TRACE(asks);
+    WindowRig rig({}, 2);
+    rig.Open(GameWindowKind::Chat);
+    rig.Ask(asks);
+    EXPECT_NE(rig.windows.Window(), GameWindowKind::Chat);
+    rig.Advance(16);
+    EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+    for (const bool opens : {false, true}) {
+      if (opens) {
+        rig.player.PressKey(Key::D);
+        rig.Command(asks);
+        rig.OpenQuestion();
+      } else {
+        rig.Ask(asks);
+        rig.player.PressKey(Key::D);
+      }
+      rig.Advance(16);
+      EXPECT_NE(rig.windows.Window(), GameWindowKind::Chat) << opens;
+      rig.Tap("#window-close");
+      EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+    }
+  }
 }
 
 TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
@@ -318,7 +329,7 @@ TEST(Questions, AreToldAlsoBehindAnotherOneAndReplaceTheirNews) {
   // The merchant's goods come first, and do not end the invitation.
   rig.Visit("shop");
   EXPECT_FALSE(rig.Sees("#trade-invitation"));
-  rig.Pause();
+  rig.OpenQuestion();
   rig.Tap("#trade-invitation-reject");
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
 
@@ -354,7 +365,7 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
       rig.Type(field, "ад");
       rig.player.Get<TextField>(field)->Select(2, 2);
       rig.player.Frame();
-      rig.Ask(asks);
+      rig.AskAndOpen(asks);
       rig.player.Type("о");
       if (answer == std::string("Escape")) {
         rig.player.Wait(1);
@@ -372,25 +383,16 @@ TEST(Questions, LetThePlayerTypeOnWhereHeWas) {
   rig.Open(GameWindowKind::Chat);
   interrupt("#chat-message");
 
-  // What waits until he has finished still waits after another question.
-  rig.Tap("#window-close");
-  rig.player.Tap("#hud-chat-input");
-  rig.Ask("invite-friend Бруно");
-  rig.Ask("invite-party");
-  rig.Tap("#party-invitation-reject");
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
-
   // Whoever did not type does not begin to.
-  rig.player.Get("#hud-chat-input")->Blur();
-  rig.Pause();
   rig.Tap("#window-close");
+  rig.player.Get("#hud-chat-input")->Blur();
   rig.Ask("invite-party");
   rig.Tap("#party-invitation-reject");
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
 
   // A duel needs the keys.
   rig.player.Tap("#hud-chat-input");
-  rig.Ask("invite-duel");
+  rig.AskAndOpen("invite-duel");
   rig.Tap("#duel-invitation-accept");
   EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
 }

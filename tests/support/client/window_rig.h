@@ -32,6 +32,15 @@ class WindowRig : public WindowSurroundings, public ClientRig {
     Pause();
     Command(line);
   }
+  // Does the same for a question that the player is only told of, and presses that text.
+  void AskAndOpen(std::string_view line) {
+    Ask(line);
+    OpenQuestion();
+  }
+  void OpenQuestion() {
+    player.Wait(0.5);
+    Tap(".screen-question");
+  }
   // Acts as if the player had chosen a link with this command, such as "henna".
   void Visit(std::string_view service) { Command(Concat("link ", service)); }
   // Applies a packet that the sandbox would not send.
