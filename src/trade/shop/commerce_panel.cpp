@@ -38,8 +38,10 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
   if (begins) ResetPanel();
   if (news == CommerceNews::Settled) Settled();
   if (news == CommerceNews::TradeEnded) TradeEnded();
-  if (store.Kind() != Kind::Closed && begins && slot.Window() != GameWindowKind::Commerce)
-    slot.Show(GameWindowKind::Commerce);
+  if (store.Kind() != Kind::Closed && begins && slot.Window() != GameWindowKind::Commerce) {
+    // The player was doing something else when he agreed to a trade, but a merchant's goods follow his own talk.
+    store.Kind() == Kind::Trade ? slot.ShowInFront(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);
+  }
   if (store.Kind() == Kind::Closed && before == Kind::Shop) slot.Close(GameWindowKind::Commerce);
   return true;
 }

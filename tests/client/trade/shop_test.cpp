@@ -332,6 +332,26 @@ TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
   EXPECT_TRUE(rig.Enabled(".commerce-invite"));
 }
 
+TEST_F(Trade, GivesBackTheWindowBeforeIt) {
+  rig.Visit("teleports");
+  const GameWindowKind before = rig.windows.Window();
+  rig.AskAndOpen("invite-trade Торвин");
+  rig.Tap("#trade-invitation-accept");
+  rig.Advance(1);
+  ASSERT_TRUE(rig.Sees("#commerce-confirm"));
+
+  // So does a question in front of both, with a card of the trade.
+  rig.features.document.toolkit.ShowTooltip(
+      "", "", {}, {.content = [](ToolkitUI::Parent card) { card->Add<TextField>()->SetName("card-field"); }});
+  rig.AskAndOpen("invite-party");
+  EXPECT_FALSE(rig.Sees("#card-field"));
+  rig.Tap("#party-invitation-reject");
+  EXPECT_TRUE(rig.Sees("#card-field"));
+  rig.features.document.toolkit.HideTooltip();
+  rig.Tap("#window-close");
+  EXPECT_EQ(rig.windows.Window(), before);
+}
+
 TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
   rig.Visit("shop");
   rig.Tap("#commerce-add-9001");
@@ -339,7 +359,7 @@ TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
                                                              {"invite-trade Торвин", "#trade-invitation-reject"},
                                                              {"invite-trade Торвин", ""}};
   for (const auto& [invitation, refuse] : invitations) {
-    rig.Ask(invitation);
+    rig.AskAndOpen(invitation);
     EXPECT_FALSE(rig.Sees("#commerce-go"));
     *refuse ? rig.Tap(refuse) : rig.Advance(16);
     EXPECT_TRUE(rig.Sees("#commerce-deal-9001") && rig.Enabled("#commerce-go")) << invitation;
@@ -351,13 +371,13 @@ TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
   rig.Mute("40");
   rig.Tap("#commerce-go");
   const std::vector<std::string> order = rig.Sent("40");
-  rig.Ask("invite-trade Торвин");
+  rig.AskAndOpen("invite-trade Торвин");
   rig.Mute("");
   rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
   rig.Tap("#trade-invitation-reject");
   EXPECT_TRUE(rig.Sees("Покупка совершена"));
   EXPECT_EQ(Held(9001), bread + 1);
-  rig.Ask("invite-trade Торвин");
+  rig.AskAndOpen("invite-trade Торвин");
   rig.Tap("#trade-invitation-accept");
   rig.Advance(1);
   EXPECT_TRUE(rig.Sees("#commerce-confirm"));
