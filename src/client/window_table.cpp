@@ -149,7 +149,7 @@ void AddWindows(ClientFeatures& features) {
   auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
 
-  auto& commerce = windows.Add<CommercePanel>(Kind::Commerce);
+  auto& commerce = windows.Add<CommercePanel>(Kind::Commerce, chat);
   windows.Add<TradeInvitation>(Step::TradeInvitation, commerce, chat);
   windows.Add<MultiSellPanel>(Kind::MultiSell);
   windows.Add<PrimeShopWindow>(Kind::PrimeShop);

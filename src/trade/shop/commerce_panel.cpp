@@ -8,6 +8,7 @@
 #include "state/messages/message_ids.h"
 #include "trade/shop/commerce_senders.h"
 #include "ui/presses/presses.h"
+#include "windows/chat/chat_lines.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
@@ -40,7 +41,8 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
   if (news == CommerceNews::TradeEnded) TradeEnded();
   if (store.Kind() != Kind::Closed && begins && slot.Window() != GameWindowKind::Commerce) {
     // The player was doing something else when he agreed to a trade, but a merchant's goods follow his own talk.
-    store.Kind() == Kind::Trade ? slot.ShowInFront(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);
+    forTrade = store.Kind() == Kind::Trade;
+    forTrade ? slot.ShowInFront(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);
   }
   if (store.Kind() == Kind::Closed && before == Kind::Shop) slot.Close(GameWindowKind::Commerce);
   return true;
@@ -49,6 +51,9 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
 void CommercePanel::TradeEnded() {
   EndWait();
   notice.clear();  // the list of players tells the result
+  if (!std::exchange(forTrade, false) || !slot.IsOpen(GameWindowKind::Commerce)) return;
+  slot.Close(GameWindowKind::Commerce);
+  chat.Tell(store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён"));
 }
 
 void CommercePanel::Settled() {

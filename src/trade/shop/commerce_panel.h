@@ -10,6 +10,8 @@
 
 namespace orvessa {
 
+class ChatLines;
+
 // The window of a merchant, a warehouse and a trade with another player. Only one request is outstanding at a time, and
 // only its own answer ends the wait. After a time-out the window stays locked until it is opened again.
 class CommercePanel final : public FallbackWindow {
@@ -17,7 +19,7 @@ class CommercePanel final : public FallbackWindow {
   static constexpr double AnswerSeconds = 15;
   static constexpr int ClanWarehouseType = 2, ClanWarehouseLimit = 200;
 
-  explicit CommercePanel(WindowSlot& slot) : FallbackWindow(slot) {}
+  CommercePanel(WindowSlot& slot, ChatLines& chat) : FallbackWindow(slot), chat(chat) {}
 
   CommerceStore store;
   CommerceCart cart{store};
@@ -107,7 +109,9 @@ class CommercePanel final : public FallbackWindow {
   void BuildInvitation(const ToolkitWindow& window);
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 
+  ChatLines& chat;
   Outstanding<bool> wait{AnswerSeconds};
+  bool forTrade = false;  // the window has opened by itself for a trade, and closes after it
   bool inviting = false;  // waits for another player, who may never answer, so a time-out ends it
   std::optional<Move> move;
   std::set<std::int32_t> offered;
