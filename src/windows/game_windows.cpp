@@ -284,6 +284,7 @@ void GameWindows::Reset() {
     entry.disabled = false;
   }
   TellAll("Reset", &WindowFeature::Reset);
+  entered = false;
   items->Release();
 }
 
@@ -411,7 +412,15 @@ void GameWindows::Reject() {
 
 // ---- The frame
 
+void GameWindows::ObserveEntry() {
+  if (entered || !client.stores.world.Player()) return;
+  entered = true;
+  const CharacterIdentity now(client);
+  if (std::exchange(character, now) != now) TellAll("OtherCharacter", &WindowFeature::OtherCharacter);
+}
+
 void GameWindows::Observe() {
+  ObserveEntry();
   ObservePresses();
   Walk(window_order::Observe, [this](Entry* entry, Host) {
     if (!entry) {

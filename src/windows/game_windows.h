@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "session/character_identity.h"
 #include "windows/frame/game_window.h"
 #include "windows/frame/window_order.h"
 
@@ -127,6 +128,7 @@ class GameWindows final : public MainTasks {
   bool ApplyOwn(window_order::Host step, ByteSpan packet);
   void Reject();
   void ObserveRequestTimeout();
+  void ObserveEntry();
   void ObservePresses();
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
@@ -137,7 +139,8 @@ class GameWindows final : public MainTasks {
   std::map<const Place*, std::vector<Stop>> ways;  // by the list from which they were made
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
   std::vector<Covered> covered;  // the latest last
-  bool closing = false;
+  bool closing = false, entered = false;
+  CharacterIdentity character;  // the last one in the world
   // How many windows and questions lay in front of the first window in the last frame, and behind the covered card.
   int inFront = 0, behindCard = 0;
   ViewKey key, hudKey;

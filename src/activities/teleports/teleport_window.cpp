@@ -106,7 +106,6 @@ void TeleportWindow::ForgetNotice() {
 void TeleportWindow::Close() { map.picture.reset(); }
 
 void TeleportWindow::Reset() {
-  if (!slot.client.reconnecting) group = selected = 0;  // another character may follow
   teleport.End();
   favorites.Reset();
   notice.clear();

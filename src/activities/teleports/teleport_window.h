@@ -25,6 +25,7 @@ class TeleportWindow final : public GameWindow {
   void Open() override;
   void Close() override;
   void Reset() override;
+  void OtherCharacter() override { group = selected = 0; }
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }

@@ -378,7 +378,6 @@ void FriendsWindow::ResetView() {
 }
 
 void FriendsWindow::Reset() {
-  if (!slot.client.reconnecting) drafts.clear();
   blockList.Reset();
   contacts.Reset();
   ResetView();

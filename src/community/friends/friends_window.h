@@ -56,6 +56,7 @@ class FriendsWindow final : public GameWindow {
   void Close() override { ResetView(); }
   bool IsNeeded() const override { return !partner.empty() || Social().FriendInviter(); }
   void Reset() override;
+  void OtherCharacter() override { drafts.clear(); }
   WindowFrame Frame() const override;
   std::string Notice() const override;
   void ForgetNotice() override;

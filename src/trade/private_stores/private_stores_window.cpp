@@ -265,14 +265,17 @@ void PrivateStoresWindow::Close() {
 void PrivateStoresWindow::Reset() {
   store.Reset();
   drafts.clear();
-  putAside.clear();
-  lastSigns.clear();
   draftIncomplete = packageSale = shown = atHome = leftSetUp = false;
   nextAction = -1;
   sign.clear();
   notice.clear();
   filter.clear();
   ++edits;
+}
+
+void PrivateStoresWindow::OtherCharacter() {
+  putAside.clear();
+  lastSigns.clear();
 }
 
 void PrivateStoresWindow::Open() {

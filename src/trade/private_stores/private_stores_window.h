@@ -51,6 +51,7 @@ class PrivateStoresWindow final : public GameWindow {
   void Observe() override;
   void Close() override;
   void Reset() override;
+  void OtherCharacter() override;
   void Open() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }

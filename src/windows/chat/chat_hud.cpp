@@ -61,10 +61,13 @@ void ChatHud::Reset() {
   const int tab = unread.Selected();
   unread = {};
   viewports = {};
-  // After a lost connection, the same character comes back and goes on writing.
-  if (slot.client.reconnecting) return unread.SwitchHudChannel(tab);
-  hudText.clear();
+  if (slot.client.reconnecting || !hudText.empty()) unread.SwitchHudChannel(tab);  // the player goes on there
+}
+
+void ChatHud::OtherCharacter() {
+  PutLineAside();
   waiting.clear();
+  Select(0);
 }
 
 void ChatHud::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {

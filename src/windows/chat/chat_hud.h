@@ -39,6 +39,7 @@ class ChatHud final : public WindowFeature {
   void Observe() override;
   void Pause() override { dictation.Cancel(); }
   void Reset() override;
+  void OtherCharacter() override;
   void HudKey(ViewKey& key) const override;
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 

@@ -71,15 +71,21 @@ void ChatWindow::Observe() {
 }
 
 void ChatWindow::Reset() {
-  if (!slot.client.reconnecting) {  // otherwise the same character comes back and goes on writing
-    text.clear();
-    recipient.clear();
-    drafts.clear();
-    if (!ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
-    if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
-  }
+  if (!slot.client.reconnecting && text.empty()) LeaveEnded();  // otherwise the player goes on there
   // Views that are still on the screen hold references to their entries, so these are reset instead of erased.
   for (auto& [type, viewport] : viewports) viewport = {};
+}
+
+void ChatWindow::OtherCharacter() {
+  text.clear();
+  recipient.clear();
+  drafts.clear();
+  LeaveEnded();
+}
+
+void ChatWindow::LeaveEnded() {
+  if (!ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
+  if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
 }
 
 WindowFrame ChatWindow::Frame() const {

@@ -22,6 +22,7 @@ class ChatWindow final : public GameWindow {
  private:
   void Observe() override;
   void Reset() override;
+  void OtherCharacter() override;
   WindowFrame Frame() const override;
   bool Busy() const override { return lines.Sending(); }
   void Key(ViewKey& key) const override { key.Add(channel, filter, ChatTabMask(Stores())); }
@@ -30,6 +31,8 @@ class ChatWindow final : public GameWindow {
   // Turns to a channel or, for a whisper, to a player. A line for others waits until the player turns to them again.
   void WriteTo(std::int32_t newChannel, std::string name);
   void TakeDraft();
+  // Turns from a party or clan that does not exist to everybody.
+  void LeaveEnded();
 
   // Builds tabs for the available types.
   void BuildTabs(ToolkitUI::Parent parent, std::span<const ChatTab> tabs, std::int32_t chosen, std::string_view name,

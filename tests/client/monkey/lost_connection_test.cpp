@@ -171,14 +171,18 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   open();
   EXPECT_EQ(typed("#chat-message"), "Продам");
 
-  // The next character does not see them.
-  rig.Tap("#window-close");
-  rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter\n tap .lobby-enter");
-  rig.Until([&] { return rig.client.InWorld(); });
-  rig.Settle();
-  EXPECT_EQ(typed("#hud-chat-input"), "");
-  open();
-  EXPECT_EQ(typed("#chat-message"), "");
+  // They wait for him at the choice of the character, but another one does not see them.
+  for (const bool another : {false, true}) {
+    rig.Tap("#window-close");
+    rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter");
+    rig.client.selectedAccountWorld += another;
+    rig.Play("tap .lobby-enter");
+    rig.Until([&] { return rig.client.InWorld(); });
+    rig.Settle();
+    EXPECT_EQ(typed("#hud-chat-input"), another ? "" : "Иду к");
+    open();
+    EXPECT_EQ(typed("#chat-message"), another ? "" : "Продам");
+  }
 }
 
 TEST(AfterALostConnection, WhatIsWrittenToThePartyGoesToNobodyElse) {
