@@ -25,9 +25,12 @@ void ClanInvitations::Observe() {
   Invitations().Observe(Now());
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
   shown &= Asks();
-  const std::string news = Asks() && !shown ? News() : "";
-  if (std::exchange(told, news) != news && !news.empty())
-    MayAsk(slot) ? Show() : chat.TellAtTop(news, [this] { Show(); });
+  Snapshot<void> question = AllyPrompt();
+  if (Invitations().Prompt()) question = Invitations().Prompt();
+  if (std::exchange(asked, question) != question) {
+    chat.ForgetAtTop(std::exchange(told, {}));
+    if (question && !shown) Ask();
+  }
   const bool inClan = slot.IsOpen(GameWindowKind::Clan);
   if (!std::exchange(clanWasOpen, inClan) && inClan) Show();
   ui.open.clanInvitation = Visible();
@@ -62,10 +65,16 @@ Task<> ClanInvitations::SendAllyAnswer(bool accepted) {
   if (relations.shown.alliance) co_await relations.RequestAlliance();
 }
 
+void ClanInvitations::Ask() {
+  if (MayAsk(slot)) return Show();
+  told = News();
+  chat.TellAtTop(told, [this] { Show(); });
+}
+
 void ClanInvitations::Show() {
   if (!Asks()) return;
   shown = true;
-  chat.ForgetAtTop(News());
+  chat.ForgetAtTop(std::exchange(told, {}));
 }
 
 std::string ClanInvitations::News() const {

@@ -27,6 +27,8 @@ class ClanInvitations final : public WindowFeature {
   bool Visible() const { return Asks() ? shown : Invitations().Visible(); }
   void Observe() override;
   void Reset() override;
+  // Shows the question, or tells a busy player of it.
+  void Ask();
   void Show();
   std::string News() const;
   void Build(ToolkitUI::Parent layer);
@@ -39,7 +41,8 @@ class ClanInvitations final : public WindowFeature {
   UiState& ui;
   ClanRelations& relations;
   ChatLines& chat;
-  // Of the question that waits for its answer: what the player was last told of it, and whether he sees it.
+  // The question that waits for its answer, what the player was told of it, and whether he sees it.
+  Snapshot<void> asked;
   std::string told;
   bool shown = false;
   bool clanWasOpen = false;  // whether the clan's window was open in the last frame

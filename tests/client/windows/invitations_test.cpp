@@ -480,5 +480,17 @@ TEST(ClanInvitation, LiesOverAWindowAndWaitsForTheMembership) {
   EXPECT_EQ(rig.client.stores.social.Clan()->name, "Фонарщики");
 }
 
+TEST(Questions, OfAClanAreToldAgainToWhoHasPassedThemOver) {
+  WindowRig rig;
+  for (int i = 0; i < 2; ++i) {
+    rig.player.PressKey(Key::D);
+    rig.Command("invite-clan");
+    EXPECT_TRUE(rig.Sees(".screen-question"));
+    rig.Advance(30);
+  }
+  rig.Command("invite-clan");
+  EXPECT_TRUE(rig.Sees("#clan-invitation"));
+}
+
 }  // namespace
 }  // namespace orvessa
