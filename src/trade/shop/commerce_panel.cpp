@@ -40,6 +40,7 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
   if (news == CommerceNews::Settled) Settled();
   if (news == CommerceNews::TradeEnded) TradeEnded();
   if (store.Kind() != Kind::Closed && begins && slot.Window() != GameWindowKind::Commerce) {
+    slot.Close(GameWindowKind::Commerce);  // of a shop behind a question, which has ended
     // The player was doing something else when he agreed to a trade, but a merchant's goods follow his own talk.
     forTrade = store.Kind() == Kind::Trade;
     forTrade ? slot.ShowInFront(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);

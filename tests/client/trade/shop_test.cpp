@@ -352,6 +352,18 @@ TEST_F(Trade, GivesBackTheWindowBeforeIt) {
   EXPECT_EQ(rig.windows.Window(), before);
 }
 
+TEST_F(Trade, EndsAShopThatAQuestionHides) {
+  rig.Visit("shop");
+  rig.AskAndOpen("invite-friend Бруно");
+  rig.AskAndOpen("invite-trade Торвин");
+  rig.Tap("#trade-invitation-accept");
+  rig.Advance(1);
+  ASSERT_TRUE(rig.Sees("#commerce-confirm"));
+  rig.Tap("#window-close");
+  rig.Tap("#friends-invite-reject");
+  EXPECT_FALSE(rig.windows.IsOpen());
+}
+
 TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
   rig.Visit("shop");
   rig.Tap("#commerce-add-9001");
