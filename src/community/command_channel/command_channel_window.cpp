@@ -40,7 +40,7 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
 }
 
 void CommandChannelWindow::Observe() {
-  if (!store.Inviter()) return;
+  if (!store.Inviter()) return asking.ForgetNews();
   const std::int64_t invitation = store.InvitationGeneration();
   if (Now() >= store.InvitationDeadline()) {
     slot.LapseQuestion(GameWindowKind::CommandChannel);

@@ -122,7 +122,7 @@ Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
   if (auto failure = co_await FailureOf(senders::AnswerFriend, accepted)) {
     Finish(std::move(*failure));
   } else {
-    lines.ForgetAtTop(InviterNews());
+    lines.ForgetAtTop(std::exchange(told, {}));
     Stores().social.DismissFriendInvitation(inviter);
     slot.EndQuestion(GameWindowKind::Friends, /*hasResult=*/accepted);
     if (!accepted) {
@@ -167,16 +167,21 @@ void FriendsWindow::FriendshipAnswered() {
   if (!added) explainedUntil = Now() + ExplanationSeconds;
 }
 
+void FriendsWindow::Invited() {
+  lines.ForgetAtTop(std::exchange(told, {}));
+  if (MayAsk(slot)) return ShowInviter();
+  told = L::F("{0} предлагает дружбу", *Social().FriendInviter());
+  lines.TellAtTop(told, [this] { ShowInviter(); });
+}
+
 void FriendsWindow::ShowInviter() {
   if (!Social().FriendInviter()) return;
-  lines.ForgetAtTop(InviterNews());
+  lines.ForgetAtTop(std::exchange(told, {}));
   tab = Tab::Friends;
   slot.ShowQuestion(GameWindowKind::Friends);
   Open();
   Say(L::T("Новое приглашение в друзья"));
 }
-
-std::string FriendsWindow::InviterNews() const { return L::F("{0} предлагает дружбу", *Social().FriendInviter()); }
 
 void FriendsWindow::SocialPacket(ByteSpan packet) {
   const FriendOperation current = operation.current;
@@ -197,8 +202,7 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      if (MayAsk(slot)) return ShowInviter();
-      return lines.TellAtTop(InviterNews(), [this] { ShowInviter(); });
+      return Invited();
   }
 }
 

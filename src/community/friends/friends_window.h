@@ -76,7 +76,7 @@ class FriendsWindow final : public GameWindow {
   bool Idle() const { return !operation.Pending() && !invitation.Pending(); }
   void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
-  std::string InviterNews() const;
+  void Invited();
   void ShowInviter();
   void ObserveAnswer(const SystemMessage& message);
 
@@ -125,6 +125,7 @@ class FriendsWindow final : public GameWindow {
   bool sending = false;
   Outstanding<bool> invitation;
   std::string invited;
+  std::string told;           // what the player was told of another player's invitation, until he sees it
   double explainedUntil = 0;  // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

@@ -335,7 +335,8 @@ void PartyMatchingWindow::ShowInvitation() {
   const auto news = [&] {
     return L::F("{0} приглашает в комнату «{1}»", invitation->requester, invitation->roomTitle);
   };
-  if (!invitation || !asking.Opens(invitation->generation, news)) return;
+  if (!invitation) return asking.ForgetNews();
+  if (!asking.Opens(invitation->generation, news)) return;
   question.reset();
   ForgetNotice();
   visible = true;

@@ -18,8 +18,9 @@ void PartyRecords::Observe() {
   Stores().party.ObserveInvitation();
   Stores().party.ObserveLootVote();
   const auto& asked = Stores().party.LootVote();
+  if (!asked) return vote.ForgetNews();
   const auto news = [&] { return L::F("{0} предлагает новое правило добычи", asked->requester); };
-  if (asked && vote.Opens(asked->generation, news)) slot.ShowQuestion(GameWindowKind::Party);
+  if (vote.Opens(asked->generation, news)) slot.ShowQuestion(GameWindowKind::Party);
 }
 
 }  // namespace orvessa

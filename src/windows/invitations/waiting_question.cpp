@@ -9,12 +9,17 @@ bool WaitingQuestion::Opens(std::int64_t generation, const std::function<std::st
   if (generation == shown) return false;
   if (generation == wanted || slot.Window() == window || (generation != told && MayAsk(slot))) {
     shown = generation;
-    if (told == generation) chat.ForgetAtTop(news());
+    ForgetNews();
     return true;
   }
-  if (std::exchange(told, generation) != generation)
-    chat.TellAtTop(news(), [this, generation] { wanted = generation; });
+  if (std::exchange(told, generation) != generation) {
+    ForgetNews();
+    toldNews = news();
+    chat.TellAtTop(toldNews, [this, generation] { wanted = generation; });
+  }
   return false;
 }
+
+void WaitingQuestion::ForgetNews() { chat.ForgetAtTop(std::exchange(toldNews, {})); }
 
 }  // namespace orvessa

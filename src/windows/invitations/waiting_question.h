@@ -20,6 +20,8 @@ class WaitingQuestion {
   // Call in every frame while a question waits for its answer. Returns true once for each `generation`: when the window
   // has to open. `news` says who asks what.
   bool Opens(std::int64_t generation, const std::function<std::string()>& news);
+  // Call in every frame without such a question: what the player was told of the last one leaves the screen.
+  void ForgetNews();
 
  private:
   WindowSlot& slot;
@@ -27,6 +29,7 @@ class WaitingQuestion {
   const GameWindowKind window;
   // The last question for which the window has opened, that the player was told, and that he wants to see at once.
   std::int64_t shown = 0, told = 0, wanted = 0;
+  std::string toldNews;  // the text on the screen; empty once the window has opened
 };
 
 }  // namespace orvessa

@@ -1,5 +1,6 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sandbox/packets/form_packets.h"
+#include "sandbox/packets/gathering_packets.h"
 #include "sandbox/packets/social_packets.h"
 #include "session/senders/automation_senders.h"
 #include "state/friends/social_store.h"
@@ -490,6 +491,41 @@ TEST(Questions, OfAClanAreToldAgainToWhoHasPassedThemOver) {
   }
   rig.Command("invite-clan");
   EXPECT_TRUE(rig.Sees("#clan-invitation"));
+}
+
+TEST(Questions, TakeTheirNewsWithThem) {
+  WindowRig rig({}, 2);
+  const struct {
+    const char* what;
+    std::function<void()> asks, asksOtherwise;
+    const char *first, *second, *reject;
+  } questions[] = {
+      {"a room", [&] { rig.Receive(packets::MatchingInvitation("Анна", "Первая")); },
+       [&] { rig.Receive(packets::MatchingInvitation("Борис", "Вторая")); }, "Анна приглашает", "Борис приглашает",
+       "#matching-invitation-reject"},
+      {"friendship", [&] { rig.Command("invite-friend Бруно"); }, [&] { rig.Command("invite-friend Торвин"); },
+       "Бруно предлагает", "Торвин предлагает", "#friends-invite-reject"},
+      {"a clan", [&] { rig.Receive(packets::ClanInvitation({7, "Анна", "Первый"})); },
+       [&] { rig.Receive(packets::ClanInvitation({8, "Борис", "Второй"})); }, "Анна · Приглашает", "Борис · Приглашает",
+       "#clan-invitation-reject"}};
+  for (const auto& [what, asks, asksOtherwise, first, second, reject] : questions) {
+    SCOPED_TRACE(what);
+    rig.player.PressKey(Key::D);
+    asks();
+    EXPECT_TRUE(rig.Sees(first));
+    asksOtherwise();
+    EXPECT_TRUE(rig.Sees(second) && !rig.Sees(first));
+    rig.OpenQuestion();
+    rig.Tap(reject);
+    EXPECT_FALSE(rig.Sees(".screen-question"));
+  }
+
+  rig.Ask("invite-party");
+  rig.Tap("#party-invitation-accept");
+  rig.Command("party-vote 3");
+  EXPECT_TRUE(rig.Sees(".screen-question"));
+  rig.Receive(packets::PartyVoteResult(false, 0));
+  EXPECT_FALSE(rig.Sees(".screen-question")) << "the others have decided";
 }
 
 }  // namespace
