@@ -169,7 +169,10 @@ void FriendsWindow::FriendshipAnswered() {
 
 void FriendsWindow::Invited() {
   lines.ForgetAtTop(std::exchange(told, {}));
-  if (MayAsk(slot)) return ShowInviter();
+  asked = false;  // the new invitation itself does not keep the player from seeing it
+  const bool mayAsk = MayAsk(slot);
+  asked = true;
+  if (mayAsk) return ShowInviter();
   told = L::F("{0} предлагает дружбу", *Social().FriendInviter());
   lines.TellAtTop(told, [this] { ShowInviter(); });
 }

@@ -54,7 +54,7 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
-  bool IsNeeded() const override { return !partner.empty() || Social().FriendInviter(); }
+  bool IsNeeded() const override { return !partner.empty() || (asked && Social().FriendInviter()); }
   void Reset() override;
   void OtherCharacter() override { drafts.clear(); }
   WindowFrame Frame() const override;
@@ -126,6 +126,7 @@ class FriendsWindow final : public GameWindow {
   Outstanding<bool> invitation;
   std::string invited;
   std::string told;           // what the player was told of another player's invitation, until he sees it
+  bool asked = false;         // whether that invitation has been shown or told
   double explainedUntil = 0;  // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

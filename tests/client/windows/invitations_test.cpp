@@ -528,5 +528,13 @@ TEST(Questions, TakeTheirNewsWithThem) {
   EXPECT_FALSE(rig.Sees(".screen-question")) << "the others have decided";
 }
 
+TEST(Questions, OfAFriendOpenAlsoForWhoIdlesInTheirWindow) {
+  WindowRig rig({}, 2);
+  rig.Open(GameWindowKind::Friends);
+  rig.Tap("#friends-open-1");
+  rig.Ask("invite-friend Бруно");
+  EXPECT_TRUE(rig.Sees("#friends-invite-reject") && !rig.Sees(".screen-question"));
+}
+
 }  // namespace
 }  // namespace orvessa
