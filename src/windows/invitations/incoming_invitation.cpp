@@ -6,7 +6,7 @@
 namespace orvessa {
 
 void IncomingInvitation::Begin(double packetAge) {
-  const bool replacesPrevious = deadline && news.empty() && place == slot.Window();
+  const bool replacesPrevious = deadline && place != GameWindowKind::Closed && place == slot.Window();
   ForgetNews();
   deadline = Now() + InvitationDuration - std::max(0.0, packetAge);
   actorId = Stores().world.PlayerId();
@@ -16,6 +16,7 @@ void IncomingInvitation::Begin(double packetAge) {
 
 void IncomingInvitation::Ask() {
   place = GameWindowKind::Closed;  // nowhere yet
+  if (Now() >= *deadline) return;  // it has arrived too late, perhaps after a pause of the app
   if (MayAsk(slot)) return Appear();
   const InvitationView view = View();
   news = Concat(view.player, " · ", view.detail);
@@ -41,7 +42,7 @@ void IncomingInvitation::Observe() {
   if (!deadline) return;
   if (Held()) {
     if (Now() >= *deadline) return Reply(number, false).Detach();
-    if (news.empty() && !slot.IsOpen(place)) Ask();  // the window behind the invitation has gone
+    if (place != GameWindowKind::Closed && !slot.IsOpen(place)) Ask();  // the window behind the invitation has gone
     return;
   }
   deadline.reset();

@@ -21,7 +21,7 @@ class IncomingInvitation : public GameWindow {
 
  protected:
   // Whether the time is over, and the player has never seen the invitation.
-  bool LapsesUnseen() const { return deadline && !news.empty() && Now() >= *deadline; }
+  bool LapsesUnseen() const { return deadline && place == GameWindowKind::Closed && Now() >= *deadline; }
   // Whether the store still holds the invitation that Begin found there.
   virtual bool Current() const = 0;
   // If no window was open, the invitation has opened the window of its feature. Returns whether that has nothing to
@@ -54,9 +54,10 @@ class IncomingInvitation : public GameWindow {
 
   ChatLines& chat;
   const GameWindowKind kind;
-  GameWindowKind place = GameWindowKind::Closed;  // the window that the invitation is shown instead of
-  bool opened = false;                            // true if the invitation itself has opened the window
-  std::string news;                               // what the player was told of the invitation; empty once he sees it
+  // The window that the invitation is shown instead of; Closed while the player does not see it.
+  GameWindowKind place = GameWindowKind::Closed;
+  bool opened = false;  // true if the invitation itself has opened the window
+  std::string news;     // what the player was told of the invitation; empty once he sees it
   std::optional<double> deadline;
   std::int32_t actorId = 0;
   int number = 0;  // counts the invitations: a button answers only the one that it was built for

@@ -536,5 +536,18 @@ TEST(Questions, OfAFriendOpenAlsoForWhoIdlesInTheirWindow) {
   EXPECT_TRUE(rig.Sees("#friends-invite-reject") && !rig.Sees(".screen-question"));
 }
 
+// As after a pause of the app.
+TEST(Questions, ThatArriveTooLateAreNeitherShownNorTold) {
+  WindowRig rig;
+  for (const char* question : {"39 'Эйра' 03000000", "fe 4d00 'Эйра' 00000000"}) {
+    SCOPED_TRACE(question);
+    rig.windows.Apply({support::FromHex(question), 0, 20});
+    EXPECT_FALSE(rig.windows.IsOpen());
+    rig.Settle();
+    EXPECT_FALSE(rig.Sees("Эйра") || rig.Sees("Приглашает вас в группу") || rig.Sees(".screen-question"));
+  }
+  EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
+}
+
 }  // namespace
 }  // namespace orvessa
