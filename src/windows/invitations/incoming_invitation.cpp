@@ -16,6 +16,7 @@ void IncomingInvitation::Begin(double packetAge) {
 
 void IncomingInvitation::Ask() {
   place = GameWindowKind::Closed;  // nowhere yet
+  opened = false;
   if (Now() >= *deadline) return;  // it has arrived too late, perhaps after a pause of the app
   if (MayAsk(slot)) return Appear();
   const InvitationView view = View();

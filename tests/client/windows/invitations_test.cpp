@@ -549,5 +549,17 @@ TEST(Questions, ThatArriveTooLateAreNeitherShownNorTold) {
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
 }
 
+TEST(PartyInvitation, LeavesThePartyWindowToWhoHasOpenedIt) {
+  WindowRig rig;
+  rig.Ask("invite-party");
+  for (const GameWindowKind kind : {GameWindowKind::Chat, GameWindowKind::Party}) {
+    rig.player.PressKey(Key::D);
+    rig.Open(kind);
+  }
+  EXPECT_TRUE(rig.Sees("#party-incoming-invitation"));
+  rig.Advance(16);
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
+}
+
 }  // namespace
 }  // namespace orvessa
