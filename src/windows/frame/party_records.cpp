@@ -16,7 +16,7 @@ bool PartyRecords::Apply(const WorldPacket& packet) {
 
 void PartyRecords::Observe() {
   Stores().party.ObserveInvitation();
-  Stores().party.ObserveLootVote();
+  if (Stores().party.ObserveLootVote()) slot.LapseQuestion(GameWindowKind::Party);
   const auto& asked = Stores().party.LootVote();
   if (!asked) return vote.ForgetNews();
   const auto news = [&] { return L::F("{0} предлагает новое правило добычи", asked->requester); };

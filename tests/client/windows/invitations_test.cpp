@@ -561,5 +561,16 @@ TEST(PartyInvitation, LeavesThePartyWindowToWhoHasOpenedIt) {
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
 }
 
+TEST(Questions, AboutTheLootCloseTheirWindowWhenNobodyAnswers) {
+  WindowRig rig({}, 2);
+  rig.Ask("invite-party");
+  rig.Tap("#party-invitation-accept");
+  rig.Open(GameWindowKind::Chat);
+  rig.Ask("party-vote 3");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
+  rig.Advance(31);
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+}
+
 }  // namespace
 }  // namespace orvessa
