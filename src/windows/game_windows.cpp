@@ -293,7 +293,7 @@ bool GameWindows::IsOpen(Kind kind) const {
 }
 
 bool GameWindows::IsIdle() const {
-  if (IsTyping() || IsBusy()) return false;
+  if (IsTyping() || IsBusy() || ui.open.clanInvitation) return false;
   const Entry* shown = ViewOf(window);
   if (!shown) return !ui.open.CoversWorld();
   return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() && !HoldsText();

@@ -572,5 +572,14 @@ TEST(Questions, AboutTheLootCloseTheirWindowWhenNobodyAnswers) {
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
 }
 
+TEST(Questions, AreOnlyToldBehindThatOfAClan) {
+  WindowRig rig({}, 2);
+  rig.Open(GameWindowKind::Chat);
+  rig.Ask("invite-clan");
+  EXPECT_TRUE(rig.Sees("#clan-invitation"));
+  rig.Ask("invite-party");
+  EXPECT_TRUE(rig.Sees(".screen-question") && !rig.Sees("#party-invitation"));
+}
+
 }  // namespace
 }  // namespace orvessa
