@@ -332,6 +332,19 @@ TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
   EXPECT_TRUE(rig.Enabled(".commerce-invite"));
 }
 
+TEST_F(Trade, ThatOthersHaveProposedClosesItsWindowWhenItEnds) {
+  rig.Open(GameWindowKind::Chat);
+  for (const bool completed : {true, false}) {
+    rig.Ask("invite-trade Торвин");
+    rig.Tap("#trade-invitation-accept");
+    rig.Advance(1);
+    ASSERT_TRUE(rig.Sees("#commerce-confirm"));
+    rig.Receive(completed ? "1c 01000000" : "1c 00000000");
+    EXPECT_TRUE(rig.Sees(completed ? "Обмен завершён" : "Обмен отменён"));
+    EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+  }
+}
+
 TEST_F(Trade, GivesBackTheWindowBeforeIt) {
   rig.Visit("teleports");
   const GameWindowKind before = rig.windows.Window();
