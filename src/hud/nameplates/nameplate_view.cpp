@@ -159,8 +159,8 @@ void NameplateView::SetStoreSign(const WorldEntity& actor) {
 void NameplateView::GiveWayTo(std::span<const Rect> cards) {
   for (const Ref<Element>& part : {speech, store}) {
     if (!part->IsVisible()) continue;
-    const Rect box = part->PanelRect();
-    const bool covered = std::ranges::any_of(cards, [&](const Rect& card) { return card.Overlaps(box); });
+    const Rect words = part->ToPanel(part->ContentRect());
+    const bool covered = std::ranges::any_of(cards, [&](const Rect& card) { return card.Overlaps(words); });
     part->Set(style::Opacity, covered ? 0 : 1);
   }
 }

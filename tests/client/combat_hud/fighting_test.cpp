@@ -350,6 +350,21 @@ TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
   EXPECT_EQ(rig.combat.TargetId(), 0);
 }
 
+TEST(Nameplates, AStoresSignHidesOnceACardReachesItsWords) {
+  FightRig rig;
+  rig.Command("market");
+  rig.Until([&] { return rig.Sees(".private-store-sign"); });
+  const Ref<Element> sign = rig.player.Get(".private-store-sign");
+  const Ref<Element> card = ToolkitUI::Box(rig.features.document.hud, "glass");
+  card->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
+  card->Set(style::Top, std::min(0.0f, sign->PanelRect().y));
+  for (const auto& [reach, opacity] : {std::pair{4, 1}, {20, 0}}) {
+    card->Set(style::Width, sign->PanelRect().x + float(reach));
+    rig.Advance(0.5);
+    EXPECT_EQ(sign->Resolved(style::Opacity), opacity) << reach;
+  }
+}
+
 TEST(Nameplates, WhatIsSaidCoversTheSignsOfStores) {
   FightRig rig;
   rig.Command("market");
