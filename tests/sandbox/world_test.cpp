@@ -114,6 +114,26 @@ TEST(SandboxFerry, TellsOfItsDepartureUnlessThePlayerWantsSilence) {
   }
 }
 
+TEST(SandboxFerry, SaysThatItSailsSoonOnlyUntilItSails) {
+  constexpr double Stay = 90;
+  Visitor visitor;
+  visitor.Enter();
+  double said = 0, until = 0;
+  visitor.Self().tell = [&](const Bytes& packet) {
+    const auto text = ScreenMessage::Parse(packet);
+    if (!text || text->text != "Паром скоро отчалит") return;
+    said = visitor.clock.Now();
+    until = said + text->timeMilliseconds / 1000.0;
+  };
+  visitor.world.RunCommand("teleport 82550 151000 -3680");
+  const double sails = visitor.clock.Now() + Stay;
+  visitor.Live(Stay - 5);
+  visitor.world.RunCommand("walk 82900 151000");
+  visitor.Live(4);
+  EXPECT_GT(said, sails - 5);
+  EXPECT_LE(until, sails);
+}
+
 TEST(SandboxAngling, TellsWhatWasCaughtAndWhatGotAway) {
   Visitor visitor;
   visitor.Enter();

@@ -25,7 +25,7 @@ constexpr int Speed = 300, Southwards = 16384, HalfTurn = 32768, DeckEdge = 250,
 // The parts of the deck where players can step aboard, and the width of the step over the gap.
 constexpr int DeckSide = 280, DeckBow = -650, DeckStern = 450, Inboard = 200;
 constexpr double Stride = 40;
-constexpr double StaySeconds = 90, NoticeSeconds = 10;
+constexpr double StaySeconds = 90, NoticeSeconds = 10, CallSeconds = 6;
 constexpr double PierLength = 1500, Astern = 1500, Turning = 3500;  // the last two are distances from a pier
 constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
 constexpr WorldPosition Isle{places::FerryAtIsle.x, places::FerryAtIsle.y, places::FerryAtIsle.z};
@@ -167,10 +167,11 @@ class Ferry final : public Feature {
     return WorldPosition{std::clamp(next.x, -Inboard, Inboard), next.y, 0};
   }
 
-  void Call(const Actor& passenger, std::string text) const {
+  void Call(const Actor& passenger, std::string text, double seconds = CallSeconds) const {
     if (undisturbed.contains(passenger.Id())) return;
     constexpr int NearTheTop = 2;
-    passenger.Tell(packets::ScreenText({.position = NearTheTop, .timeMilliseconds = 6000, .text = std::move(text)}));
+    passenger.Tell(packets::ScreenText(
+        {.position = NearTheTop, .timeMilliseconds = int(seconds * 1000), .text = std::move(text)}));
   }
 
   void Carry(Actor& actor, Rider& rider) const {
@@ -219,7 +220,7 @@ class Ferry final : public Feature {
     Carry(player, riders[player.Id()] = {{edge, edge}, {}});
     world.FollowElement(player);  // he may have boarded from the water
     world.TellAll(packets::GetOnVehicle(player.Id(), ship.objectId, edge));
-    Call(player, "Паром скоро отчалит");
+    Call(player, "Паром скоро отчалит", Clamp(leavesAt - world.Now(), 1, CallSeconds));
     return Move(player, point);
   }
 
