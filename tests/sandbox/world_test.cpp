@@ -134,6 +134,19 @@ TEST(SandboxFerry, SaysThatItSailsSoonOnlyUntilItSails) {
   EXPECT_LE(until, sails);
 }
 
+TEST(SandboxAngling, OffersItOnlyWhereThePlayerStillStands) {
+  Visitor visitor;
+  visitor.Enter();
+  FishingStore fishing(visitor.clock);
+  visitor.Self().tell = [&](const Bytes& packet) { fishing.Apply(packet, Visitor::Id, 0); };
+  visitor.world.RunCommand("teleport 82550 151340 -3680");
+  visitor.Live(3);
+  EXPECT_TRUE(fishing.AtFishingWater());
+  visitor.world.RunCommand("teleport 82550 150500 -3680");
+  visitor.Live(0.5);
+  EXPECT_FALSE(fishing.AtFishingWater());
+}
+
 TEST(SandboxAngling, TellsWhatWasCaughtAndWhatGotAway) {
   Visitor visitor;
   visitor.Enter();

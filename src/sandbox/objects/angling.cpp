@@ -1,5 +1,7 @@
 // Fishing from the ends of the piers. With a rod in his hand the player casts again and again, as long as his bait
 // lasts.
+#include <set>
+
 #include "sample_game/footing.h"
 #include "sample_game/items.h"
 #include "sample_game/places.h"
@@ -30,7 +32,10 @@ class Angling final : public Feature {
     });
   }
 
-  void Leaving(Actor& player) override { anglers.erase(player.Id()); }
+  void Leaving(Actor& player) override {
+    anglers.erase(player.Id());
+    offered.erase(player.Id());
+  }
 
   void Tick() override {
     const bool checks = world.Now() >= nextCheck;
@@ -42,7 +47,11 @@ class Angling final : public Feature {
         else if (world.Now() >= angler->second.next)
           GoOn(actor, angler->second);
       } else if (checks && actor.tell && AtSpot(actor)) {
+        offered.insert(id);
         actor.Tell(packets::FishingWater(true));
+      } else if (offered.contains(id) && !AtSpot(actor)) {
+        offered.erase(id);
+        actor.Tell(packets::FishingWater(false));
       }
     }
   }
@@ -109,6 +118,7 @@ class Angling final : public Feature {
   }
 
   std::map<std::int32_t, Angler> anglers;
+  std::set<std::int32_t> offered;  // players who have been told that they can fish where they stand
   double nextCheck = 0;
 };
 
