@@ -102,8 +102,9 @@ std::string AutoHuntWindow::SkillSummary() const {
     ++used;
     conditional += rules.Rule(id) && !rules.Rule(id)->IsPlain();
   }
-  return used == 0 ? L::T("Ни один навык не включён в автофарм")
-                   : L::F("В автофарме навыков: {0}, с условиями: {1}", used, conditional);
+  if (used > 0) return L::F("В автофарме навыков: {0}, с условиями: {1}", used, conditional);
+  return hunt.HasAutomaticBasicAttack() ? L::T("В автофарме только обычная атака")
+                                        : L::T("Ни один навык не включён в автофарм");
 }
 
 void AutoHuntWindow::BuildSkills(ToolkitUI::Parent body) {

@@ -94,6 +94,16 @@ TEST_F(Hunting, ItIsSaidThatThereIsNothingToFightWith) {
   rig.Until([&] { return !rig.Sees("Сражаться нечем"); });
 }
 
+TEST_F(Hunting, TheSummaryNamesTheNormalAttackUntilASkillIsAdded) {
+  OpenSettings();
+  Shown("Ни один навык не включён в автофарм");
+  rig.Tap("#auto-hunt-add-basic-attack");
+  Shown("В автофарме только обычная атака");
+  rules.QueueAutoSwitch(skill::Strike, true);
+  Drain();
+  Shown("В автофарме навыков: 1, с условиями: 0");
+}
+
 TEST_F(Hunting, ARuleIsWrittenStepByStepAndKeepsItsUnits) {
   OpenRule(skill::Tailwind);
   for (const char* control : {"#auto-rules-hp-2", "#auto-rules-hp-unit", "#auto-rules-party-1", "#auto-rules-combat-2"})
