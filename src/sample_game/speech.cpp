@@ -91,6 +91,7 @@ constexpr Text Phrases[] = {
     {"Сначала нужно спешиться", "Dismount first"},
     {"В воде лавку не открыть", "You cannot open a store in the water"},
     {"Сражаться нечем: добавьте обычную атаку или навык", "Nothing to fight with: add the normal attack or a skill"},
+    {"Автоохота выключена", "Auto-hunt is off"},
     {"Дороги перед тобой. Простимся, и выбирай.", "The roads lie before you. Say goodbye, and choose."},
     {"Твой путь уже выбран до конца.", "Your path is already chosen to its end."},
     {"Об этом я говорю только с главой клана.", "I discuss that with clan leaders only."},

@@ -7,6 +7,7 @@
 #include "state/fishing/fishing_store.h"
 #include "state/friends/relation_requests.h"
 #include "state/friends/social_store.h"
+#include "state/inventory/automation.h"
 #include "state/messages/chat.h"
 #include "state/opcodes.h"
 #include "state/party/party_store.h"
@@ -206,6 +207,17 @@ TEST(SandboxFights, GoOnAfterASkillThatIsUsedInTheRun) {
   visitor.world.RunCommand(Concat("cast ", sample::skill::Whirl));
   EXPECT_TRUE(!self.body.moving && self.castingUntil > visitor.world.Now());
   EXPECT_EQ(self.foeId, foe);
+}
+
+TEST(SandboxHunting, APlayerLearnsThatATeleportHasEndedIt) {
+  Visitor visitor;
+  visitor.Enter();
+  visitor.world.Answer(visitor.Self(), AutomationRequests::AutoPlay({.active = true, .pickup = true}));
+  visitor.read.clear();
+  for (const char* text : {"Автоохота выключена", ""}) {
+    visitor.world.Teleport(visitor.Self(), visitor.Self().body.position);
+    EXPECT_EQ(std::exchange(visitor.read, ""), text);
+  }
 }
 
 TEST(SandboxLoot, SwimmersLearnThatTheyCannotReachTheQuay) {

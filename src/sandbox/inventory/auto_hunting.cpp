@@ -49,6 +49,8 @@ class AutoHunting final : public Feature {
     if (!hunters.contains(actor.Id()) || !hunters[actor.Id()].settings.active) return;
     Leaving(actor);
     Entered(actor);
+    // Long enough to be read after the loading screen of a teleport.
+    actor.Tell(packets::ScreenText({.timeMilliseconds = 10000, .text = "Автоохота выключена"}));
   }
 
   void Configure(Request r) {
