@@ -246,7 +246,7 @@ TEST_F(Hunting, AnAppliedProfileReplacesUnsavedConditions) {
 TEST_F(Hunting, ItsWindowsMakeRoomForAQuestion) {
   OpenSettings();
   for (const char* shown : {"#auto-hunt-window", "#auto-rules-window"}) {
-    rig.Ask("invite-party");
+    rig.AskAndOpen("invite-party");
     EXPECT_FALSE(rig.Sees(shown));
     rig.Tap("#party-invitation-reject");
     EXPECT_TRUE(rig.Sees(shown));
