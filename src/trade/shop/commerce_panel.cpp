@@ -99,6 +99,7 @@ void CommercePanel::ResetPanel() {
   EndWait();
   wait.Forget();
   offered.clear();
+  forTrade = false;
   cart.Open(ShopTab::Buy);
   notice.clear();
   shop.Reset();

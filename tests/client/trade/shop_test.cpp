@@ -345,6 +345,18 @@ TEST_F(Trade, ThatOthersHaveProposedClosesItsWindowWhenItEnds) {
   }
 }
 
+TEST_F(Trade, LeavesTheWindowThatThePlayerHasOpenedAgain) {
+  rig.Ask("invite-trade Торвин");
+  rig.Tap("#trade-invitation-accept");
+  rig.Advance(1);
+  rig.Mute("1c");  // the answer comes late
+  rig.Tap("#window-close");
+  panel.OpenTrade().Detach();
+  rig.Settle();
+  rig.Receive("1c 00000000");
+  EXPECT_TRUE(rig.Sees("Обмен отменён") && rig.Sees(".commerce-invite"));
+}
+
 TEST_F(Trade, GivesBackTheWindowBeforeIt) {
   rig.Visit("teleports");
   const GameWindowKind before = rig.windows.Window();
