@@ -162,6 +162,26 @@ TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilItOpens) {
   EXPECT_EQ(value("#private-store-sign"), "");
 }
 
+TEST_F(PrivateStores, TheSetUpWaitsAtTheChoiceOfTheCharacterButNotForAnotherOne) {
+  OpenAction(PrivateStoresWindow::SellAction);
+  const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
+  const int slot = std::ranges::find(rows, Herring, [](const PrivateStoreRow& row) { return row.item.itemId; })->slot;
+  rig.Tap(Concat("#private-store-pick-", slot));
+  rig.Type(Concat("#private-store-price-", slot), "25");
+  rig.Type("#private-store-sign", "Сельдь");
+  for (const bool another : {false, true}) {
+    rig.Tap("#window-close");
+    rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter");
+    rig.client.selectedAccountWorld += another;
+    rig.Play("tap .lobby-enter");
+    rig.Until([&] { return rig.client.InWorld(); });
+    rig.Settle();
+    OpenAction(PrivateStoresWindow::SellAction);
+    EXPECT_EQ(rig.player.Get<TextField>("#private-store-sign")->Value(), another ? "" : "Сельдь");
+    EXPECT_EQ(rig.Sees("Добавьте предметы слева"), another);
+  }
+}
+
 TEST_F(PrivateStores, ARowOfTheSetUpHoldsNoMoreThanThePlayerStillHas) {
   rig.Command(Concat("give ", Tessar, " 3"));
   const auto row = [&] {
