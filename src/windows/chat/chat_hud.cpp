@@ -42,7 +42,8 @@ void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
   // While the player types, no other line may appear before his words.
-  if (!input || !input->HasFocus()) TakeBackLine();
+  if ((!input || !input->HasFocus()) && TakeBackLine() && input)
+    RestartReading(send);  // a second tap on it was meant for the whisper
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
@@ -218,15 +219,14 @@ void ChatHud::PutLineAside() {
   if (input) input->SetSilently("");
 }
 
-void ChatHud::TakeBackLine() {
-  if (!hudText.empty()) return;
+bool ChatHud::TakeBackLine() {
+  if (!hudText.empty()) return false;
   const auto line = std::ranges::find(waiting, unread.Selected(), &BegunLine::tab);
-  if (line == waiting.end()) return;
+  if (line == waiting.end()) return false;
   hudText = std::move(line->text);
   waiting.erase(line);
-  if (!input) return;
-  input->SetSilently(hudText);
-  RestartReading(send);  // a second tap on it was meant for the whisper
+  if (input) input->SetSilently(hudText);
+  return true;
 }
 
 void ChatHud::CloseChatKeyboard() const {

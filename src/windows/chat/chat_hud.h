@@ -59,7 +59,8 @@ class ChatHud final : public WindowFeature {
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
   // Empties the field. The line waits as BeginWhisper describes.
   void PutLineAside();
-  void TakeBackLine();
+  // Returns whether a line that has waited for the selected tab is in the field again.
+  bool TakeBackLine();
   Task<> SendHudChat();
 
   ChatLines& lines;

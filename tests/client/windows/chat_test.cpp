@@ -390,7 +390,8 @@ TEST(Chat, WhoseChatHasNoTabsSeesAndChoosesToWhomHeWrites) {
     rig.Tap("#hud-chat-address");
   }
   EXPECT_EQ(rig.player.Get<TextField>("#hud-chat-input")->Value(), "продам");
-  rig.Tap("#hud-chat-address");
+  rig.player.Wait(0.2);
+  rig.player.Tap("#hud-chat-address");
   rig.player.Type("иду");
   rig.player.PressKey(Key::Enter);
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду' 03000000 00")));
