@@ -116,6 +116,18 @@ TEST(Duel, OnAPhoneAMessageStandsBelowTheCard) {
   EXPECT_GE(rig.player.Get("#screen-messages-top")->PanelRect().y, rig.player.Get("#hud-duel")->PanelRect().MaxY());
 }
 
+TEST(Duel, OnAPhoneTheCardNeverCoversTheSkills) {
+  WindowRig rig({.width = 800, .height = 360}, 2);
+  rig.Receive("fe 4e00 00000000");
+  rig.Command("target Торвин");
+  rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-target"); });
+  EXPECT_TRUE(rig.Sees("#hud-duel-surrender"));
+  rig.Tap("#hud-target-menu");
+  rig.Advance(1);
+  const Ref<Element> skills = rig.player.Get(".shortcut-stack"), card = rig.player.Get("#hud-duel");
+  EXPECT_FALSE(card->Contains(card->GetPanel()->Pick(skills->PanelRect().Center())));
+}
+
 TEST(Duel, TheSandboxSaysHowADuelEndsAndWhyItRefusesAnAttackOrAJourney) {
   WindowRig rig({}, 2);
   GameSession& session = *rig.client.session;
