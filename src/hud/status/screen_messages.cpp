@@ -131,6 +131,7 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
         SetWeight(label, Weight::Weighty);  // it may appear where the player is about to press
         label->On<Click>(line.answer);
         TypeOnAfterPress(label);
+        ToolkitUI::Ignored(ToolkitUI::Box(label, "screen-question-time"));
       } else {
         ToolkitUI::Ignored(label);
       }
@@ -140,8 +141,13 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
         label->ToggleClass("screen-message-small", line.small);
     }
   }
-  for (std::size_t i = 0; i < shown.labels.size(); ++i)
-    shown.labels[i]->Set(style::Opacity, float(Clamp((list.Lines()[i].until - c.Now()) / FadeSeconds, 0, 1)));
+  for (std::size_t i = 0; i < shown.labels.size(); ++i) {
+    const double left = list.Lines()[i].until - c.Now();
+    shown.labels[i]->Set(style::Opacity, float(Clamp(left / FadeSeconds, 0, 1)));
+    // In steps, because each one lays out the text anew.
+    if (const Ref<Element> time = shown.labels[i]->Find(".screen-question-time"))
+      time->Set(style::Width, Percent(float(std::ceil(left * 4) / 4 / ChatLines::QuestionSeconds * 100)));
+  }
 }
 
 // Returns the distance of the announcements from the bottom, which stays the same while a window hides the HUD.

@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double ScreenAnnouncementSeconds = 7, QuestionSeconds = 15, DefaultScreenMessageSeconds = 5;
+constexpr double ScreenAnnouncementSeconds = 7, DefaultScreenMessageSeconds = 5;
 constexpr double MinimumScreenMessageSeconds = 1.5, MaximumScreenMessageSeconds = 30;
 constexpr Color ScreenMessageColor{1, 229 / 255.f, 153 / 255.f, 1};
 constexpr int LastTopPosition = 3, LastMiddlePosition = 6;

@@ -12,6 +12,7 @@ namespace orvessa {
 class ChatLines final : public WindowFeature {
  public:
   static constexpr int MaximumScreenAnnouncements = 3, MaximumScreenMessages = 4;
+  static constexpr double QuestionSeconds = 15;  // how long the text of a question stays
 
   using WindowFeature::WindowFeature;
 
