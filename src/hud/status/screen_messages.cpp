@@ -144,9 +144,9 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
   for (std::size_t i = 0; i < shown.labels.size(); ++i) {
     const double left = list.Lines()[i].until - c.Now();
     shown.labels[i]->Set(style::Opacity, float(Clamp(left / FadeSeconds, 0, 1)));
-    // In steps, because each one lays out the text anew.
+    // A bar between the corners, which shrinks in steps, because each one lays out the text anew.
     if (const Ref<Element> time = shown.labels[i]->Find(".screen-question-time"))
-      time->Set(style::Width, Percent(float(std::ceil(left * 4) / 4 / ChatLines::QuestionSeconds * 100)));
+      time->Set(style::Width, Percent(float(std::ceil(left * 4) / 4 / ChatLines::QuestionSeconds * 94)));
   }
 }
 
