@@ -42,7 +42,7 @@ void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
   // While the player types, no other line may appear before his words.
-  if ((!input || !input->HasFocus()) && TakeBackLine() && input)
+  if ((!input || !input->HasFocus()) && TakeBackLine(/*whispers=*/false) && input)
     RestartReading(send);  // a second tap on it was meant for the whisper
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
@@ -117,7 +117,7 @@ void ChatHud::TurnTo(int tab) {
 void ChatHud::Select(int tab) {
   unread.SwitchHudChannel(tab);
   if (panel) ShowSelectedTab();
-  TakeBackLine();
+  TakeBackLine(/*whispers=*/true);
 }
 
 void ChatHud::ShowSelectedTab() {
@@ -207,6 +207,12 @@ void ChatHud::BeginWhisper(std::string_view name) {
   if (IsBlank(line.message)) hudText.clear();  // at most another name, which this one replaces
   if (!his) PutLineAside();
   hudText = Concat('"', name, ' ', his ? line.message : "");
+  const auto begun =
+      std::ranges::find_if(waiting, [&](const BegunLine& each) { return EqualsNoCase(Parsed(each).recipient, name); });
+  if (!his && begun != waiting.end()) {
+    hudText = std::move(begun->text);
+    waiting.erase(begun);
+  }
   if (!input) return;
   input->SetSilently(hudText);
   input->Focus();
@@ -219,9 +225,11 @@ void ChatHud::PutLineAside() {
   if (input) input->SetSilently("");
 }
 
-bool ChatHud::TakeBackLine() {
+bool ChatHud::TakeBackLine(bool whispers) {
   if (!hudText.empty()) return false;
-  const auto line = std::ranges::find(waiting, unread.Selected(), &BegunLine::tab);
+  const auto line = std::ranges::find_if(waiting, [&](const BegunLine& each) {
+    return each.tab == unread.Selected() && (whispers || Parsed(each).channel != ChatChannel::Whisper);
+  });
   if (line == waiting.end()) return false;
   hudText = std::move(line->text);
   waiting.erase(line);

@@ -148,6 +148,8 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   rig.player.PressKey(Key::Enter);
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'стою' 03000000 00")));
   rig.Settle();
+  EXPECT_EQ(rig.Field(), "жду у ворот") << "a whisper waits until he chooses its recipient again";
+  rig.Tap("раз");
   EXPECT_EQ(rig.Field(), "\"Эйра бегу");
   rig.player.Tap("#hud-chat-send");
   rig.SettleInNoTime();
