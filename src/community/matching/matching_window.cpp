@@ -6,6 +6,7 @@
 #include "community/party/party_panel.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
+#include "windows/chat/chat_lines.h"
 
 namespace orvessa {
 namespace {
@@ -32,6 +33,7 @@ bool ConcernsRoom(MatchingOperation operation) {
 PartyMatchingWindow::PartyMatchingWindow(WindowSlot& slot, PartyPanel& party, ChatLines& chat)
     : GameWindow(slot),
       party(party),
+      chat(chat),
       store(slot.client.clock),
       operation{AnswerSeconds},
       asking(slot, chat, GameWindowKind::PartyMatching) {}
@@ -294,7 +296,9 @@ void PartyMatchingWindow::SettleRoster() {
                ? L::T("Состав и параметры комнаты подтверждены сервером")
                : L::T("Сервер прислал другие параметры комнаты. Показано его текущее состояние; запрошенные изменения "
                       "не подтверждены."));
-  if (current == MatchingOperation::Answer) slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/true);
+  if (current != MatchingOperation::Answer) return;
+  slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/true);
+  if (slot.Window() != GameWindowKind::PartyMatching) chat.Tell(L::F("Ты в комнате «{0}»", store.Room()->title));
 }
 
 Task<> PartyMatchingWindow::ConfirmInitialJoin() {

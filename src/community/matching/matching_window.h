@@ -126,6 +126,7 @@ class PartyMatchingWindow final : public GameWindow {
   void BuildSettingsReview(ToolkitUI::Parent list);
 
   PartyPanel& party;
+  ChatLines& chat;
   PartyMatchingStore store;
 
   Outstanding<MatchingOperation> operation;

@@ -42,6 +42,15 @@ TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
   EXPECT_TRUE(rig.Sees("Состав и параметры комнаты подтверждены сервером"));
 }
 
+TEST(PartyMatching, WhoGoesOnWithSomethingElseLearnsThatHeIsInTheRoom) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  rig.Ask("invite-room");
+  rig.Tap("#matching-invitation-accept");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+  EXPECT_TRUE(rig.Sees("Ты в комнате «"));
+}
+
 TEST(PartyMatching, AnInvitationTakesItsWindowAlong) {
   WindowRig rig;
   rig.Ask("invite-room");
