@@ -196,6 +196,41 @@ TEST(SandboxDuels, NobodyFightsWhoIsOutOfCall) {
   }
 }
 
+TEST(SandboxDuels, KillNobodyAndLeaveNobodyFighting) {
+  for (const int level : {1, 20}) {  // the rival's first blow could kill a beginner
+    Visitor visitor(SandboxOptions().inhabitants);
+    visitor.Enter();
+    Actor& self = visitor.Self();
+    self.body.level = level;
+    GrowWithLevel(self);
+    self.body.hp = 1;
+    visitor.world.RunCommand("teleport square");
+    visitor.world.RunCommand("invite-duel");
+    visitor.world.Answer(self, RelationRequests::DuelAnswer(/*party=*/false, /*accepted=*/true));
+    const auto isRival = [](const auto& entry) { return !entry.second.body.isNpc && entry.second.body.attackable; };
+    const auto rival = [&] { return std::ranges::find_if(visitor.world.Actors(), isRival); };
+    const auto none = visitor.world.Actors().end();
+    for (int i = 0; i < 100 && rival() == none; ++i) visitor.Live(0.5);
+    ASSERT_NE(rival(), none);
+    Actor& foe = rival()->second;
+    EXPECT_EQ(self.body.hp, self.body.maxHp);
+
+    // The last blow of each is still under way when the duel ends.
+    visitor.world.Fight(self, foe);
+    for (int i = 0; i < 100 && rival() != none; ++i) {
+      visitor.Live(0.5);
+      if (level > 1 && self.busyUntil > visitor.world.Now() && foe.busyUntil > visitor.world.Now())
+        visitor.world.Answer(self, RelationRequests::DuelSurrender());
+    }
+    ASSERT_EQ(rival(), none);
+    const double left = self.body.hp, foeLeft = foe.body.hp;
+    visitor.Live(10);
+    EXPECT_FALSE(self.body.dead || foe.body.dead) << level;
+    EXPECT_TRUE(self.body.hp >= left && foe.body.hp >= foeLeft) << level;
+    EXPECT_TRUE(self.foeId == 0 && foe.foeId == 0) << level;
+  }
+}
+
 TEST(SandboxFights, GoOnAfterASkillThatIsUsedInTheRun) {
   Visitor visitor;
   visitor.Enter();

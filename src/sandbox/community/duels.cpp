@@ -87,7 +87,7 @@ class Duels final : public Feature {
     if (!rival) return End(player, message::DuelWon);
     duel->second.fighting = true;
     duel->second.endsAt = world.Now() + (duel->second.party ? PartyFightSeconds : FightSeconds);
-    world.Heal(*rival, rival->body.maxHp);
+    for (Actor* fighter : {&player, rival}) world.Heal(*fighter, fighter->body.maxHp);
     rival->body.attackable = true;
     world.Show(*rival);
     player.Tell(packets::Words(DuelOpcode::Start, {duel->second.party}));
@@ -100,6 +100,9 @@ class Duels final : public Feature {
     if (Actor* rival = world.Find(duel.mapped().rivalId)) {
       rival->body.attackable = false;
       world.EndFight(*rival);
+      for (auto& [id, actor] : world.Actors()) {
+        if (actor.foeId == rival->Id()) world.EndFight(actor);  // the player's pet
+      }
       world.Show(*rival);
     }
     world.EndFight(player);

@@ -363,7 +363,10 @@ void World::EndFight(Actor& actor) {
 
 void World::Hurt(Actor& actor, double damage, Actor* by) {
   if (actor.body.dead) return;
-  actor.body.hp = std::max(0.0, actor.body.hp - damage);
+  // One of two fighters can always be attacked: a beast, or the rival in a duel. Otherwise their duel has just ended.
+  if (by && !by->body.attackable && !actor.body.attackable) return;
+  const bool inDuel = by && !by->body.isNpc && !actor.body.isNpc;
+  actor.body.hp = std::max(inDuel ? 1.0 : 0.0, actor.body.hp - damage);
   TellAll(HealthPacket(actor.body));
   if (by && damage > 0) {
     const auto nameOf = [](const WorldEntity& body) -> SystemMessageArgument {

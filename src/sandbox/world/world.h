@@ -111,7 +111,8 @@ class World {
   void EndFight(Actor& actor);
   // Interrupts the actor's cast.
   void Interrupt(Actor& actor);
-  // Takes health from the victim, which dies when none is left. A surviving inhabitant strikes back.
+  // Takes health from the victim, which dies when none is left, except in a duel. A surviving inhabitant strikes back.
+  // A blow that lands after the end of a duel does nothing.
   void Hurt(Actor& actor, double damage, Actor* by);
   void DropTarget(Actor& player);
   void Heal(Actor& actor, double hp, double mp = 0);
