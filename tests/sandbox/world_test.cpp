@@ -1,5 +1,6 @@
 #include "sample_game/skills.h"
 #include "sandbox/trade/keepers.h"
+#include "sandbox/world/skills.h"
 #include "sandbox_stage.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/combat/target_requests.h"
@@ -242,6 +243,23 @@ TEST(SandboxFights, GoOnAfterASkillThatIsUsedInTheRun) {
   visitor.world.RunCommand(Concat("cast ", sample::skill::Whirl));
   EXPECT_TRUE(!self.body.moving && self.castingUntil > visitor.world.Now());
   EXPECT_EQ(self.foeId, foe);
+}
+
+TEST(SandboxSkills, AMentorTeachesAFightersSparkLevelByLevel) {
+  Visitor visitor;
+  visitor.Enter();
+  Actor& self = visitor.Self();
+  self.body.level = 20;
+  const auto spark = [&] {
+    const std::vector<KnownSkill> known = Skills::KnownTo(self);
+    const auto found = std::ranges::find(known, sample::skill::Bolt, &KnownSkill::id);
+    return found == known.end() ? 0 : int(found->level);
+  };
+  EXPECT_EQ(spark(), 0);
+  for (const int taught : {1, 2, 3}) {
+    self.learnedSkills[sample::skill::Bolt] = taught;
+    EXPECT_EQ(spark(), taught);
+  }
 }
 
 TEST(SandboxHunting, APlayerLearnsThatATeleportHasEndedIt) {

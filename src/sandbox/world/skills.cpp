@@ -32,15 +32,13 @@ constexpr int LongestBlow = 100;
 constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::Stunned},
                                                {skill::GroundFire, sample::abnormal::Burning}};
 
-// Only mages know the spark from the start; a mentor teaches it to everybody.
-bool Knows(const Actor& player, int skillId) {
-  return std::ranges::count(Taught, skillId) > 0 &&
-         (skillId != skill::Bolt || sample::IsMystic(player.body.classId) || player.learnedSkills.contains(skillId));
-}
-
+// Returns 0 for a skill that the player does not know. Only mages know the spark from the start; a mentor teaches it to
+// everybody.
 int LevelOf(const Actor& player, const sample::Skill& skill) {
+  const bool own =
+      std::ranges::count(Taught, skill.id) > 0 && (skill.id != skill::Bolt || sample::IsMystic(player.body.classId));
   const auto learned = player.learnedSkills.find(skill.id);
-  return std::min(skill.levels, std::max(1 + player.body.level / LevelsToASkillLevel,
+  return std::min(skill.levels, std::max(own ? 1 + player.body.level / LevelsToASkillLevel : 0,
                                          learned == player.learnedSkills.end() ? 0 : learned->second));
 }
 
@@ -76,10 +74,11 @@ int Skills::StepOf(const Actor& player, const sample::Skill& skill) {
 std::vector<KnownSkill> Skills::KnownTo(const Actor& player) {
   std::vector<KnownSkill> known;
   for (const int id : Taught) {
-    if (!Knows(player, id)) continue;
     const sample::Skill& skill = *sample::FindSkill(id);
+    const int level = LevelOf(player, skill);
+    if (level == 0) continue;
     known.push_back({.id = id,
-                     .level = std::uint16_t(LevelOf(player, skill)),
+                     .level = std::uint16_t(level),
                      .subLevel = std::uint16_t(StepOf(player, skill)),
                      .reuseGroup = NoReuseGroup,
                      .passive = skill.use == SkillUse::Passive,
@@ -106,9 +105,9 @@ bool Skills::CanCast(const Actor& player, const sample::Skill& skill) {
 }
 
 void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place) {
-  const sample::Skill* skill = Knows(player, skillId) ? sample::FindSkill(skillId) : nullptr;
-  if (!skill || skill->use == SkillUse::Passive || player.body.dead) return player.Tell(packets::ActionFailed());
-  const int level = LevelOf(player, *skill);
+  const sample::Skill* skill = sample::FindSkill(skillId);
+  const int level = skill ? LevelOf(player, *skill) : 0;
+  if (level == 0 || skill->use == SkillUse::Passive || player.body.dead) return player.Tell(packets::ActionFailed());
   Actor* target = world.Find(player.targetId);
   const std::optional<int> reason = skill->use == SkillUse::Toggle ? std::nullopt : Refusal(player, *skill, target);
   if (reason == message::NotReady) {
