@@ -376,8 +376,9 @@ constexpr Item Goods[] = {
     {.id = item::WeaponScroll,
      .kind = Other,
      .name = {"Свиток заточки оружия", "Weapon enchant scroll"},
-     .description = {"Усиливает оружие, у которого есть грейд. После +3 оно может рассыпаться.",
-                     "Strengthens a weapon that has a grade. Beyond +3 it may shatter."},
+     .description =
+         {"Усиливает оружие, у которого есть грейд. До +3 — наверняка, а дальше неудача его разрушит.",
+          "Strengthens a weapon that has a grade. Up to +3 it never fails; beyond that, a failure destroys it."},
      .look = {"scroll", Paper, 0xc4503f},
      .price = 6000,
      .weight = 12,
@@ -385,8 +386,10 @@ constexpr Item Goods[] = {
     {.id = item::ArmorScroll,
      .kind = Other,
      .name = {"Свиток заточки доспеха", "Armour enchant scroll"},
-     .description = {"Усиливает доспех или украшение, у которых есть грейд. После +3 вещь может рассыпаться.",
-                     "Strengthens armour or jewellery that has a grade. Beyond +3 it may shatter."},
+     .description =
+         {"Усиливает доспех или украшение, у которых есть грейд. До +3 — наверняка, а дальше неудача разрушит вещь.",
+          "Strengthens armour or jewellery that has a grade. Up to +3 it never fails; beyond that, a failure destroys "
+          "it."},
      .look = {"scroll", Paper, 0x8a68c0},
      .price = 1200,
      .weight = 12,
