@@ -78,7 +78,7 @@ TEST(TradeFallbackPictures, WithoutTheirSheets) {
   keep("fallback-amount");
   rig.Visit("multisell");
   keep("fallback-multisell");
-  rig.Ask("invite-trade Торвин");
+  rig.AskAndOpen("invite-trade Торвин");
   rig.Tap("#trade-invitation-accept");
   rig.Advance(1);
   keep("fallback-trade");
