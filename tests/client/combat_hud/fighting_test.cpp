@@ -374,8 +374,7 @@ TEST(Nameplates, WhatIsSaidCoversTheSignsOfStores) {
   const Ref<Element> own = rig.player.Get("#nameplate-" + std::to_string(rig.OwnId()));
   ASSERT_GT(own->Parent()->Count(), 2);
   own->MoveTo(1);
-  rig.Settle();
-  EXPECT_EQ(own->Index(), own->Parent()->Count() - 1);
+  rig.Until([&] { return own->Index() == own->Parent()->Count() - 1; });
 }
 
 // The number of nameplates is limited, however large the crowd is.
