@@ -42,7 +42,7 @@ void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
   // While the player types, no other line may appear before his words.
-  if ((!input || !input->HasFocus()) && TakeBackLine(/*whispers=*/false) && input)
+  if ((!input || !input->HasFocus()) && TakeBackLine() && input)
     RestartReading(send);  // a second tap on it was meant for the whisper
   // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
   const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
@@ -117,7 +117,7 @@ void ChatHud::TurnTo(int tab) {
 void ChatHud::Select(int tab) {
   unread.SwitchHudChannel(tab);
   if (panel) ShowSelectedTab();
-  TakeBackLine(/*whispers=*/true);
+  TakeBackLine();
 }
 
 void ChatHud::ShowSelectedTab() {
@@ -169,7 +169,9 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
 void ChatHud::ShowAddress() {
   const ChatTab& tab = HudChatTabs[unread.Selected()];
   const OutgoingChat line = Typed();
-  address->SetText(line.channel == ChatChannel::Whisper ? line.recipient : L::T(tab.title));
+  const bool whispers = line.channel == ChatChannel::Whisper && !line.recipient.empty();
+  address->SetText(whispers ? line.recipient : L::T(tab.title));
+  address->ToggleClass("chat-address-whisper", whispers);  // the field may show only the end of a long line
 }
 
 int ChatHud::NextTab() const {
@@ -225,11 +227,9 @@ void ChatHud::PutLineAside() {
   if (input) input->SetSilently("");
 }
 
-bool ChatHud::TakeBackLine(bool whispers) {
+bool ChatHud::TakeBackLine() {
   if (!hudText.empty()) return false;
-  const auto line = std::ranges::find_if(waiting, [&](const BegunLine& each) {
-    return each.tab == unread.Selected() && (whispers || Parsed(each).channel != ChatChannel::Whisper);
-  });
+  const auto line = std::ranges::find(waiting, unread.Selected(), &BegunLine::tab);
   if (line == waiting.end()) return false;
   hudText = std::move(line->text);
   waiting.erase(line);

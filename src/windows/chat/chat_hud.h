@@ -15,8 +15,7 @@ class ChatHud final : public WindowFeature {
   ChatHud(WindowSlot& slot, ChatLines& lines, ChatWindow& window, Device& device);
 
   // Writes the beginning of a whisper into the field, or the one that the player has begun to that name before. A line
-  // for others waits until he has left the field empty on its tab or turns to that tab; a whisper, until he chooses its
-  // recipient again or turns to the tab.
+  // for others waits until he has left the field empty on its tab, or turns to that tab.
   void BeginWhisper(std::string_view name);
   void CloseChatKeyboard() const;
 
@@ -60,9 +59,8 @@ class ChatHud final : public WindowFeature {
   bool IsAwaited(int tab) const { return std::ranges::count(waiting, tab, &BegunLine::tab) > 0; }
   // Empties the field. The line waits as BeginWhisper describes.
   void PutLineAside();
-  // Returns whether a line that has waited for the selected tab is in the field again. A whisper returns only with
-  // `whispers`: otherwise the player could go on there with words for everybody.
-  bool TakeBackLine(bool whispers);
+  // Returns whether a line that has waited for the selected tab is in the field again.
+  bool TakeBackLine();
   OutgoingChat Parsed(const BegunLine& line) const { return ParseChatPrefix(line.text, HudChatTabs[line.tab].type); }
   Task<> SendHudChat();
 

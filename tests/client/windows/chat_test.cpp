@@ -148,7 +148,10 @@ TEST(Chat, ALineThatAWhisperReplacesComesBack) {
   rig.player.PressKey(Key::Enter);
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'стою' 03000000 00")));
   rig.Settle();
-  EXPECT_EQ(rig.Field(), "жду у ворот") << "a whisper waits until he chooses its recipient again";
+  EXPECT_EQ(rig.Field(), "\"Эйра бегу");
+  EXPECT_EQ(rig.player.Get<Button>("#hud-chat-address")->Text(), "Эйра");
+  EXPECT_TRUE(rig.Sees("#hud-chat-address")) << "he must see that it is not for everybody";
+  rig.Tap("два");
   rig.Tap("раз");
   EXPECT_EQ(rig.Field(), "\"Эйра бегу");
   rig.player.Tap("#hud-chat-send");
