@@ -210,7 +210,9 @@ void PrivateStoresWindow::TakeUp(SetUp begun) {
 void PrivateStoresWindow::LimitToBag() {
   for (const PrivateStoreRow* row : Picked()) {
     const InventoryItem* item = Bag().FindItem(row->item.objectId);
-    if (item && PrivateStoreTaken(row->slot) > item->count) drafts.at(row->slot).quantity = Concat(item->count);
+    if (!item || PrivateStoreTaken(row->slot) <= item->count) continue;
+    drafts.at(row->slot).quantity = Concat(item->count);
+    ++edits;
   }
 }
 
@@ -233,6 +235,8 @@ void PrivateStoresWindow::PrivateStoreListChanged() {
 void PrivateStoresWindow::Observe() {
   if (store.Observe(Now(), Bag(), PrivateStoreOwnerOpen())) PrivateStoreListChanged();
   if (store.Pending()) return;
+  const bool bagChanged = std::exchange(bagSeen, Bag().ContentRevision()) != Bag().ContentRevision();
+  if (bagChanged && store.Own() && store.HasList() && store.SettingUp() && !store.Buys()) LimitToBag();
   if (nextAction >= 0) {
     const int action = std::exchange(nextAction, -1);
     if (store.OwnOperationType() == StoreOperation::None && !store.Closed() &&

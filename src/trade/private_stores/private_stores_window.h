@@ -131,6 +131,7 @@ class PrivateStoresWindow final : public GameWindow {
   bool shown = false, leftSetUp = false;
   bool atHome = false;  // the player has opened the window himself, so it does not show the last store that he visited
   std::int64_t edits = 0;
+  std::int64_t bagSeen = 0;  // revision of the bag to which the set-up was limited last
   std::string sign, notice, filter;
 
   Parts parts;

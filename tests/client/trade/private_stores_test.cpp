@@ -189,14 +189,14 @@ TEST_F(PrivateStores, ARowOfTheSetUpHoldsNoMoreThanThePlayerStillHas) {
     const auto found = std::ranges::find(rows, Tessar, [](const PrivateStoreRow& each) { return each.item.itemId; });
     return found == rows.end() ? 0 : found->slot;
   };
-  const auto drop = [&](std::int64_t count) {
-    rig.Tap("#window-close");
+  const auto drop = [&](std::int64_t count, bool closes = true) {
+    if (closes) rig.Tap("#window-close");
     const InventorySkillsStore& bag = rig.client.stores.inventorySkills;
     const InventoryItem item =
         *std::ranges::find(*bag.Items(), Tessar, [](const auto& entry) { return entry.second->itemId; })->second;
     senders::DropInventoryItem(*rig.client.session, item, count, rig.client.stores.world.Player()->position).Detach();
     rig.Settle();
-    OpenAction(PrivateStoresWindow::SellAction);
+    if (closes) OpenAction(PrivateStoresWindow::SellAction);
   };
   OpenAction(PrivateStoresWindow::SellAction);
   rig.Tap(Concat("#private-store-pick-", row()));
@@ -204,7 +204,7 @@ TEST_F(PrivateStores, ARowOfTheSetUpHoldsNoMoreThanThePlayerStillHas) {
   rig.Type(Concat("#private-store-price-", row()), "70");
   drop(1);
   EXPECT_TRUE(rig.Sees("× 2 · 140 остр"));
-  drop(1);
+  drop(1, /*closes=*/false);  // or he gives it away in a trade in front of the window
   EXPECT_TRUE(rig.Sees("× 1 · 70 остр") && rig.Enabled("#private-store-open"));
   drop(1);
   EXPECT_EQ(row(), 0);
