@@ -273,6 +273,20 @@ TEST(SandboxHunting, APlayerLearnsThatATeleportHasEndedIt) {
   }
 }
 
+TEST(SandboxTalk, EndsTheWalkThatWouldLeadThePlayerAway) {
+  Visitor visitor(SandboxOptions().inhabitants);
+  visitor.Enter();
+  visitor.world.RunCommand("talk Корт");
+  Actor& player = visitor.Self();
+  player.body.position = visitor.world.Find(player.targetId)->body.position;
+  WorldPosition away = player.body.position;
+  away.x -= 2000;
+  visitor.world.Walk(player, away);
+  ASSERT_TRUE(player.body.moving);
+  visitor.world.Answer(player, TargetRequests::Select(player.targetId, player.body.position, false));
+  EXPECT_FALSE(player.body.moving);
+}
+
 TEST(SandboxLoot, SwimmersLearnThatTheyCannotReachTheQuay) {
   Visitor visitor;
   visitor.Enter();

@@ -312,7 +312,10 @@ bool World::FollowElement(Actor& actor) const {
 
 void World::Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor&, Actor&)> then,
                      std::optional<WorldPosition> place) {
-  if (HorizontalDistance(actor.body.position, place.value_or(other.body.position)) <= reach) return then(actor, other);
+  if (HorizontalDistance(actor.body.position, place.value_or(other.body.position)) <= reach) {
+    if (actor.body.moving) Halt(actor);  // a way that the player has begun before would lead him away
+    return then(actor, other);
+  }
   if (!StandUp(*this, actor)) return actor.Tell(packets::ActionFailed());
   actor.errand = {other.Id(), place, reach, std::move(then)};
   Chase(actor, other, reach, place);
