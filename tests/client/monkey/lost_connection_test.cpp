@@ -174,11 +174,7 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   // They wait for him at the choice of the character, but another one does not see them.
   for (const bool another : {false, true}) {
     rig.Tap("#window-close");
-    rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter");
-    rig.client.selectedAccountWorld += another;
-    rig.Play("tap .lobby-enter");
-    rig.Until([&] { return rig.client.InWorld(); });
-    rig.Settle();
+    rig.VisitCharacters(another);
     EXPECT_EQ(typed("#hud-chat-input"), another ? "" : "Иду к");
     open();
     EXPECT_EQ(typed("#chat-message"), another ? "" : "Продам");

@@ -171,11 +171,7 @@ TEST_F(PrivateStores, TheSetUpWaitsAtTheChoiceOfTheCharacterButNotForAnotherOne)
   rig.Type("#private-store-sign", "Сельдь");
   for (const bool another : {false, true}) {
     rig.Tap("#window-close");
-    rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter");
-    rig.client.selectedAccountWorld += another;
-    rig.Play("tap .lobby-enter");
-    rig.Until([&] { return rig.client.InWorld(); });
-    rig.Settle();
+    rig.VisitCharacters(another);
     OpenAction(PrivateStoresWindow::SellAction);
     EXPECT_EQ(rig.player.Get<TextField>("#private-store-sign")->Value(), another ? "" : "Сельдь");
     EXPECT_EQ(rig.Sees("Добавьте предметы слева"), another);

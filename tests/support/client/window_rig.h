@@ -41,6 +41,8 @@ class WindowRig : public WindowSurroundings, public ClientRig {
     player.Wait(0.5);
     Tap(".screen-question");
   }
+  // Leaves for the choice of the character, and comes back with the same or another one.
+  void VisitCharacters(bool comesBackAsAnother);
   // Acts as if the player had chosen a link with this command, such as "henna".
   void Visit(std::string_view service) { Command(Concat("link ", service)); }
   // Applies a packet that the sandbox would not send.
