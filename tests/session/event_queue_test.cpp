@@ -61,8 +61,8 @@ TEST_F(EventQueue, AFullQueueHoldsTheReceiverUntilAQuarterIsFree) {
   EXPECT_EQ(queue.Metrics().count, 512);
   EXPECT_EQ(queue.Metrics().oldestAgeSeconds, 2);
   EXPECT_TRUE(queue.IsReceiverHeldBack());
-  queue.Publish({.stage = SessionStage::Characters, .message = "always has room"});
-  Take(128);
+  EXPECT_THROW(queue.Publish({.stage = SessionStage::Characters}), DataError);
+  Take(127);
   EXPECT_FALSE(room.IsCompleted());
   Take(1);
   EXPECT_TRUE(room.IsCompleted());

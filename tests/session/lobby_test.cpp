@@ -115,6 +115,23 @@ TEST_F(Lobby, WhatNobodyAskedForEndsTheSession) {
   }
 }
 
+TEST_F(Lobby, AnEventForWhichThereIsNoRoomEndsTheSession) {
+  const std::function<Task<>()> next[] = {
+      [&] { return server->Send(Server::CharacterList()), Task<>::Done(); },
+      [&] { return session->RefreshCharacters(); },
+      [&] { return session->SelectCharacter(0); },
+  };
+  for (const auto& publish : next) {
+    for (int i = 0; i < 256; ++i) server->Send(Server::CharacterList());
+    WaitForEvents(512);
+    Await(publish());
+    Failure();
+    EXPECT_THAT(session->LastFailureDetail(), testing::HasSubstr("Incoming queue limit"));
+    Restart();
+    ReachLobby();
+  }
+}
+
 TEST_F(Lobby, ASilentServerEndsTheSession) {
   const std::pair<std::function<Task<>()>, const char*> cases[] = {
       {[&] { return session->DeleteCharacter(0); }, "Сервер не завершил действие с персонажем за 25 секунд"},

@@ -41,8 +41,9 @@ Task<bool> CharacterSelection::BeginEntering(std::string message) {
   selectionReply = TaskSource<bool>();
   try {
     core->Set(SessionStage::Entering, std::move(message));
-  } catch (const CancelledError&) {
-    // The session has just ended, which also ends the wait for the verdict.
+  } catch (...) {
+    // Thrown again by the wait for the verdict, which ends the session.
+    selectionReply.SetError(std::current_exception());
   }
   return selectionReply.Task();
 }

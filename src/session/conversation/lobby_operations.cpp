@@ -82,7 +82,11 @@ Task<bool> LobbyOperations::Begin(CharacterOperation requested, std::string mess
   operation = requested;
   refusal.reset();
   reply = TaskSource<bool>();
-  core->PublishLobbyNotice(std::move(message));
+  try {
+    core->PublishLobbyNotice(std::move(message));
+  } catch (...) {
+    reply.SetError(std::current_exception());  // thrown again by the wait for the reply, which ends the session
+  }
   return reply.Task();
 }
 

@@ -24,8 +24,13 @@ void SessionEventQueue::PublishBacklog(std::vector<SessionEvent> backlog) {
 }
 
 void SessionEventQueue::Append(SessionEvent& event) {
+  if (!HasRoom(event.packet)) throw DataError("Incoming queue limit");
   if (!event.receivedAt) event.receivedAt = clock.Now();
   events.Append(event);
+}
+
+bool SessionEventQueue::HasRoom(const Bytes& packet) const {
+  return events.Count() < EventLimit() && events.ByteCount() + std::ssize(packet) <= ByteLimit;
 }
 
 std::optional<Task<>> SessionEventQueue::PublishWorld(Bytes& packet, double receivedAt) {
@@ -44,9 +49,7 @@ std::optional<Task<>> SessionEventQueue::PublishWorld(Bytes& packet, double rece
 std::optional<Task<>> SessionEventQueue::Offer(Bytes& packet, double receivedAt) {
   const std::optional<StateKey> key = reduction.ReduceWorldPacket(packet, backgroundSince.has_value());
   if (!key) return {};
-  if (events.Count() >= EventLimit() || events.ByteCount() + std::ssize(packet) > ByteLimit) {
-    return space.emplace().Task();
-  }
+  if (!HasRoom(packet)) return space.emplace().Task();
   SessionEvent event{.stage = SessionStage::InWorld, .packet = std::move(packet), .receivedAt = receivedAt};
   events.Append(event, *key);
   packet = std::move(event.packet);

@@ -12,8 +12,8 @@
 
 namespace orvessa {
 
-// Carries a session's events from its workers to the main thread. Only world packets are limited: when there is no room
-// the receiver stops reading, and the connection's own flow control slows the server down.
+// Carries a session's events from its workers to the main thread. When there is no room for a world packet the receiver
+// stops reading, and the connection's own flow control slows the server down.
 class SessionEventQueue {
  public:
   static constexpr int NormalLimit = 512;
@@ -23,9 +23,9 @@ class SessionEventQueue {
 
   explicit SessionEventQueue(Clock& clock = Clock::System()) : clock(clock) {}
 
-  // Queues an event regardless of the limits.
+  // Throws when there is no room. The caller then ends the session.
   void Publish(SessionEvent event);
-  // Queues the packets that were held back during world entry.
+  // Queues the packets that were held back during world entry, with the higher limit.
   void PublishBacklog(std::vector<SessionEvent> backlog);
   // Called by the only receiver. If there is room, takes the packet, leaves reusable memory in its place and returns
   // nothing. Otherwise returns a task that completes when the packet should be offered again.
@@ -49,6 +49,7 @@ class SessionEventQueue {
  private:
   int EventLimit() const;
   void Append(SessionEvent& event);
+  bool HasRoom(const Bytes& packet) const;
   std::optional<Task<>> Offer(Bytes& packet, double receivedAt);
   void EndExtensionWhenDrained();
   void SignalSpace();
