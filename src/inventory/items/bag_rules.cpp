@@ -5,8 +5,7 @@
 #include "data/tables/augment_catalog.h"
 #include "data/tables/item_tables.h"
 #include "protocol/localization.h"
-#include "runtime/format.h"
-#include "ui/toolkit/character_stat_view.h"
+#include "runtime/culture.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
@@ -86,13 +85,11 @@ std::string ShortcutCount(std::int64_t count) {
 
 std::string ShortCount(std::int64_t count) {
   static constexpr const char* Suffixes[] = {L::N("к"), L::N("м"), L::N("млрд"), L::N("трлн"), L::N("квдр")};
-  constexpr std::int64_t Thousand = 1000;
-  if (count < Thousand) return Concat(count);
-  std::int64_t unit = Thousand;
+  if (count < 1000) return Concat(count);
+  double value = double(count) / 1000;
   std::size_t power = 0;
-  for (; count / unit >= Thousand && power + 1 < std::size(Suffixes); ++power) unit *= Thousand;
-  const std::int64_t tenths = count / (unit / 10);
-  return CharacterStatView::Decimal(tenths < 100 ? double(tenths) / 10 : double(tenths / 10)) + L::T(Suffixes[power]);
+  for (; value >= 999.5 && power + 1 < std::size(Suffixes); ++power) value /= 1000;
+  return Culture::Current().Number(value, value < 9.95 ? "0.#" : "0") + L::T(Suffixes[power]);
 }
 
 EquipmentPosition EquipmentPosition::At(int position) {

@@ -175,7 +175,7 @@ Ref<Element> ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
   cell->ToggleClass("selected", inDeal > 0);
   if (inDeal > 0)
     ToolkitUI::Ignored(ToolkitUI::Text(cell, "×" + TradeCountBadge(inDeal), "badge commerce-goods-picked"));
-  if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, TradePriceBadge(row.price), "commerce-goods-price");
+  if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, TradeCountBadge(row.price), "commerce-goods-price");
   cell->On<Click>([this, cell, row] { GoodsTapped(cell, row); });
   return box;
 }
@@ -351,7 +351,7 @@ void ShopView::AddDealCell(Parent line, const PricedItem& row) {
   const Ref<ui::Button> cell = slot.items.Cell(box, row.item, "×" + (mistyped ? "?" : TradeCountBadge(chosen)));
   cell->SetName(Concat("commerce-deal-", key));
   if (Store().Kind() != Kind::Withdraw && !mistyped)
-    ToolkitUI::Text(box, TradePriceBadge(Cart().LineTotal(row, chosen)), "commerce-goods-price");
+    ToolkitUI::Text(box, TradeCountBadge(Cart().LineTotal(row, chosen)), "commerce-goods-price");
   cell->On<Click>([this, cell, row] { ShowGoodsCard(cell, row, /*fromDeal=*/true); });
 }
 

@@ -14,21 +14,17 @@ std::optional<std::int64_t> AmountRange::Parse(std::string_view typed) const {
 
 std::string ServiceAmount(std::int64_t value) { return Replace(Culture::Current().Number(value, "N0"), "\u00A0", " "); }
 
-std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes,
-                        Rounding rounding) {
+std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes) {
   constexpr std::int64_t Thousand = 1000;
   if (value < from || suffixes.empty()) return Concat(value);
   std::int64_t unit = Thousand;
   for (; suffixes.size() > 1 && value / unit >= Thousand; unit *= Thousand) suffixes = suffixes.subspan(1);
-  const std::int64_t tenth = unit / 10;
-  const bool up = rounding == Rounding::Nearest && value % tenth >= tenth / 2;
-  const std::int64_t tenths = value / tenth + up;
-  return Concat(tenths / 10, tenths % 10 == 0 ? "" : Concat('.', tenths % 10), L::T(suffixes.front()));
+  return Culture::Invariant().Number(double(value) / double(unit), "0.#") + L::T(suffixes.front());
 }
 
 std::string CompactAmount(std::int64_t value) {
   static constexpr const char* Suffixes[] = {L::N("к"), L::N("кк"), L::N("ккк")};
-  return ShortAmount(value, 1000, Suffixes, Rounding::Nearest);
+  return ShortAmount(value, 1000, Suffixes);
 }
 
 std::int64_t ServiceItemCount(const InventorySkillsStore& bag, std::int32_t itemId) {

@@ -23,14 +23,10 @@ struct AmountRange {
 
 // Formats a number like "1 234 567", in the style of the language.
 std::string ServiceAmount(std::int64_t value);
-// What somebody has is rounded down, so that nobody is told that he has more than he does. Prices are rounded to the
-// nearest.
-enum class Rounding { Down, Nearest };
 // Shortens numbers from `from` on, with at most one decimal and the suffix for the power of a thousand. Suffixes are
 // source texts.
-std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes,
-                        Rounding rounding = Rounding::Down);
-// Formats a price like "1.5k".
+std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes);
+// Formats a number like "1.5k".
 std::string CompactAmount(std::int64_t value);
 // Counts the items in all stacks.
 std::int64_t ServiceItemCount(const InventorySkillsStore& bag, std::int32_t itemId);

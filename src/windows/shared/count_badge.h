@@ -5,9 +5,7 @@
 
 namespace orvessa {
 
-// Formats a count like "12.3K" for the badge of a cell; from a trillion on like "1E12". Rounds down.
-std::string TradeCountBadge(std::int64_t count);
-// Formats a price in the same way, but rounds it to the nearest.
-std::string TradePriceBadge(std::int64_t price);
+// Formats a count or a price like "12.3K" for the badge of a cell; from a trillion on like "1E12".
+std::string TradeCountBadge(std::int64_t number);
 
 }  // namespace orvessa

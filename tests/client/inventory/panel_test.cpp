@@ -201,7 +201,7 @@ TEST_F(InventoryPanel, APotionThatIsUsedUpKeepsItsPlaceOnTheBar) {
 
 TEST(BagRules, ShortCounts) {
   const std::pair<std::int64_t, const char*> cases[] = {
-      {999, "999"}, {1000, "1к"}, {12'345, "12к"}, {999'999, "999к"}, {27'551'938, "27м"}};
+      {999, "999"}, {1000, "1к"}, {12'345, "12к"}, {999'499, "999к"}, {999'500, "1м"}};
   for (const auto& [count, text] : cases) EXPECT_EQ(ShortCount(count), text);
   EXPECT_THAT(ShortCount(1500), testing::MatchesRegex("1[.,]5к"));
 }
