@@ -167,7 +167,6 @@ void FriendsWindow::BuildFriends(Parent list) {
                      .allowed = [this] { return Idle(); },
                      .add = [this] { return InviteFriend(friendName); }});
   if (Social().Friends()->empty()) {
-    friendRows.Forget();
     if (!records.friendsReceived && slot.Pending()) {
       ToolkitUI::Loading(list);
     } else if (!records.friendsReceived) {
@@ -179,15 +178,15 @@ void FriendsWindow::BuildFriends(Parent list) {
     }
     return;
   }
-  std::vector<Friend> friends;
-  for (const auto& [id, entry] : *Social().Friends()) friends.push_back(entry);
-  std::ranges::stable_sort(friends, [](const Friend& a, const Friend& b) {
-    return a.online != b.online ? a.online : CompareNoCase(a.name, b.name) < 0;
+  std::vector<const Friend*> friends;
+  for (const auto& [id, entry] : *Social().Friends()) friends.push_back(&entry);
+  std::ranges::stable_sort(friends, [](const Friend* a, const Friend* b) {
+    return a->online != b->online ? a->online : CompareNoCase(a->name, b->name) < 0;
   });
-  friendRows.Build(friends, [&](const Friend& entry) { return BuildFriend(list, entry); });
+  for (const Friend* entry : friends) BuildFriend(list, *entry);
 }
 
-Ref<Element> FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
+void FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
   const std::string& name = entry.name;
   const bool idle = Idle();
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
@@ -199,7 +198,7 @@ Ref<Element> FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
         {.name = named("confirm"), .kind = ButtonKind::Danger, .classes = "friends-text-action", .enabled = idle});
     PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
                                     {.name = named("keep"), .classes = "friends-text-action"}));
-    return actions->Parent();
+    return;
   }
   slot.toolkit.Button(actions, "", [this, name] { OpenTalk(name); }, Icon(named("write"), "chat", L::T("Написать")));
   const bool blocked = blockList.Contains(name);
@@ -213,7 +212,6 @@ Ref<Element> FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
     ++changes;
   };
   slot.toolkit.Button(actions, "", ask, Icon(named("remove"), "close", L::T("Удалить из друзей")))->SetEnabled(idle);
-  return actions->Parent();
 }
 
 // ---- The block list and the contacts
@@ -236,17 +234,13 @@ void FriendsWindow::BuildBlocked(Parent list) {
   if (!blockList.Received()) {
     ToolkitUI::Loading(list);
   } else if (blockList.Names().empty()) {
-    blockedRows.Forget();
     ToolkitUI::EmptyState(list, L::T("Чёрный список пуст"), "block",
                           L::T("Сообщения игроков из этого списка до тебя не доходят."));
   }
-  blockedRows.Build({blockList.Names().begin(), blockList.Names().end()}, [&](const std::string& name) {
-    const Ref<Element> actions = BuildRow(list, {.name = name});
+  for (const std::string& name : blockList.Names())
     slot.toolkit.Request(
-        actions, L::T("Разблокировать"), [this, name] { return SetBlocked(name, false); },
+        BuildRow(list, {.name = name}), L::T("Разблокировать"), [this, name] { return SetBlocked(name, false); },
         {.name = "friends-unblock-" + name, .kind = ButtonKind::Weighty, .classes = "friends-text-action"});
-    return actions->Parent();
-  });
 }
 
 void FriendsWindow::BuildContacts(Parent list) {
@@ -258,7 +252,6 @@ void FriendsWindow::BuildContacts(Parent list) {
                      .allowed = [this] { return contacts.Names().size() < ContactsStore::Capacity; },
                      .add = [this] { return AddContact(contactName); }});
   if (contacts.Names().empty()) {
-    contactRows.Forget();
     if (contacts.Received()) {
       ToolkitUI::EmptyState(list, L::T("Контактов пока нет"), "mail",
                             L::T("Адресная книга для писем хранится на сервере."));
@@ -270,7 +263,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     }
     return;
   }
-  contactRows.Build({contacts.Names().begin(), contacts.Names().end()}, [&](const std::string& name) {
+  for (const std::string& name : contacts.Names()) {
     const Friend* known = FindFriend(name);
     const Ref<Element> actions = BuildRow(list, {name, known ? FriendDetail(*known) : "", known && known->online});
     const auto write = [this, name, isFriend = known != nullptr] {
@@ -280,8 +273,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     ButtonOptions remove = Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов"));
     remove.kind = ButtonKind::Weighty;
     slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove);
-    return actions->Parent();
-  });
+  }
   ToolkitUI::Text(list, L::F("{0} из {1}", contacts.Names().size(), ContactsStore::Capacity), "dim friends-count");
 }
 

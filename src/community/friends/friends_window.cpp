@@ -268,7 +268,6 @@ void FriendsWindow::Open() {
 }
 
 void FriendsWindow::SelectTab(Tab next) {
-  if (next != tab) ForgetRows();
   tab = next;
   removing.clear();
   Say("");
@@ -371,14 +370,7 @@ void FriendsWindow::MessageReceived(const FriendMessage& message) {
 
 // ---- The view's state
 
-void FriendsWindow::ForgetRows() {
-  friendRows.Forget();
-  blockedRows.Forget();
-  contactRows.Forget();
-}
-
 void FriendsWindow::ResetView() {
-  ForgetRows();
   removing.clear();
   partner.clear();
   ++changes;

@@ -5,7 +5,6 @@
 #include "state/friends/name_lists.h"
 #include "state/friends/social_store.h"
 #include "state/outstanding.h"
-#include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -100,13 +99,12 @@ class FriendsWindow final : public GameWindow {
   void Say(std::string text);
   // Shows a text in the window or, when another window or none is open, also in the chat.
   void Tell(std::string text);
-  void ForgetRows();
   void ResetView();
   // Runs the action. A failure becomes the notice.
   Task<> Run(AsyncAction action);
 
   void BuildFriends(ToolkitUI::Parent list);
-  Ref<Element> BuildFriend(ToolkitUI::Parent list, const Friend& entry);
+  void BuildFriend(ToolkitUI::Parent list, const Friend& entry);
   void BuildBlocked(ToolkitUI::Parent list);
   void BuildContacts(ToolkitUI::Parent list);
   void BuildTalk(ToolkitUI::Parent body);
@@ -134,8 +132,6 @@ class FriendsWindow final : public GameWindow {
   std::map<std::string, std::string> drafts;  // messages that are not sent yet, by the friend's name
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
-  SteadyRows<Friend, &Friend::id> friendRows;
-  SteadyRows<std::string> blockedRows, contactRows;
   bool blockRequested = false;
   std::optional<double> contactsRequestedAt;
   double replyUntil = 0;

@@ -228,9 +228,7 @@ std::optional<std::string> PartyPanel::Outcome() const {
 }
 
 void PartyPanel::Complete(std::string text) {
-  const PartyOperation done = operation.Forget();
-  if (done == PartyOperation::Invite && HasMemberNamed(requestedName)) name.clear();
-  if (done == PartyOperation::Leave) memberCards.Forget();  // only a kick needs the cards to keep their places
+  if (operation.Forget() == PartyOperation::Invite && HasMemberNamed(requestedName)) name.clear();
   uncertain = false;
   Say(std::move(text));
 }
@@ -253,11 +251,6 @@ void PartyPanel::Observe() {
 void PartyPanel::AbandonWaiting() {
   if (uncertain && operation.Pending() && OwnsContext())
     Complete(L::T("Ожидание завершено вручную. Результат неизвестен; повторная отправка не выполнялась."));
-}
-
-void PartyPanel::Open() {
-  DropQuestions();
-  memberCards.Forget();
 }
 
 void PartyPanel::DropQuestions() {

@@ -2,7 +2,6 @@
 
 #include "state/outstanding.h"
 #include "state/party/party_records.h"
-#include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -32,7 +31,7 @@ class PartyPanel final : public GameWindow {
     bool operator==(const Baseline&) const = default;
   };
 
-  void Open() override;
+  void Open() override { DropQuestions(); }
   void Leaving() override { DropQuestions(); }
   void Close() override { DropQuestions(); }
   void Observe() override;
@@ -77,7 +76,7 @@ class PartyPanel final : public GameWindow {
   void BuildMemberQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
   void BuildLootQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
   void BuildCards(ToolkitUI::Parent list);
-  Ref<Element> BuildMember(ToolkitUI::Parent cards, const PartyMember& member);
+  void BuildMember(ToolkitUI::Parent cards, const PartyMember& member);
   void BuildActions(ToolkitUI::Parent list);
   void BuildLootProposal(ToolkitUI::Parent row);
   void BuildInvitationForm(ToolkitUI::Parent list);
@@ -94,8 +93,6 @@ class PartyPanel final : public GameWindow {
   std::optional<Baseline> lootQuestion;
   int proposedRule = -1;
   bool inviting = false;  // the form is shown instead of the roster
-  SteadyRows<PartyMember, &PartyMember::id> memberCards;
-  bool hadParty = false;  // whether there was a party at the last build
 
   std::string name, notice;
   int rule = PartyLootRule::Finder;  // chosen rule for a new party

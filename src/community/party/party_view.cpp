@@ -68,14 +68,8 @@ void PartyPanel::Build(const ToolkitWindow& window) {
   const Ref<Element> list = ToolkitUI::Scroll(window.body, "party-management-scroll");
   list->SetName("party-management-scroll");
   if (operation.Pending() && uncertain) BuildUnknownOutcome(list);
-  if (std::exchange(hadParty, Party().InParty()) < Party().InParty())
-    memberCards.Forget();  // the cards belong to the last party
   if (Party().Inviter()) return BuildInvitation(list);
   if (Party().InParty()) return BuildParty(list, window.footer);
-  if (!memberCards.IsEmpty()) {  // otherwise the names below would move to where the last member was just excluded
-    ToolkitUI::Text(list, L::T("Ты больше не в группе."), "dim");
-    BuildCards(list);
-  }
   if (Party().InvitationExpired())
     ToolkitUI::Text(list, L::T("Срок приглашения истёк."), "dim")->SetName("party-invitation-expired");
   BuildInvitationForm(list);
@@ -126,8 +120,6 @@ void PartyPanel::BuildParty(Parent list, Parent footer) {
       ->SetName("party-loot-current");
   BuildLootVote(list);
 
-  inviting &= party.LeaderId() == OwnId();  // the player may have joined another party since then
-  if (memberQuestion || lootQuestion || inviting) memberCards.Forget();
   if (memberQuestion) return BuildMemberQuestion(list, footer);
   if (lootQuestion) return BuildLootQuestion(list, footer);
   if (!inviting) {
@@ -194,17 +186,17 @@ void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
 }
 
 void PartyPanel::BuildCards(Parent list) {
-  std::vector<PartyMember> members;
-  for (const auto& [id, member] : *Party().Members()) members.push_back(member);
-  std::ranges::sort(members, [leader = Party().LeaderId()](const PartyMember& a, const PartyMember& b) {
-    if ((a.id == leader) != (b.id == leader)) return a.id == leader;
-    return Culture::Current().Compare(a.name, b.name) < 0;
+  std::vector<const PartyMember*> members;
+  for (const auto& [id, member] : *Party().Members()) members.push_back(&member);
+  std::ranges::sort(members, [leader = Party().LeaderId()](const PartyMember* a, const PartyMember* b) {
+    if ((a->id == leader) != (b->id == leader)) return a->id == leader;
+    return Culture::Current().Compare(a->name, b->name) < 0;
   });
   const Ref<Element> cards = ToolkitUI::Box(list, "row wrap party-cards");
-  memberCards.Build(members, [&](const PartyMember& member) { return BuildMember(cards, member); });
+  for (const PartyMember* member : members) BuildMember(cards, *member);
 }
 
-Ref<Element> PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
+void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   const std::int32_t id = member.id;
   const Ref<Element> card = ToolkitUI::Box(cards, "party-member");
   card->SetName(Concat("party-member-", id));
@@ -215,10 +207,9 @@ Ref<Element> PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   const auto bar = [&card](std::string_view kind) {
     return PartyBar{LiveMeter(card, Concat("party-bar party-bar-", kind, ' ', kind))};
   };
-  auto refresh = [this, member, info, cp = bar("cp"), hp = bar("hp"), mp = bar("mp"), level = -1,
-                  classId = -1]() mutable {
-    const PartyMember* now = Party().Members()->Find(member.id);
-    if (!now) now = &member;
+  auto refresh = [this, id, info, cp = bar("cp"), hp = bar("hp"), mp = bar("mp"), level = -1, classId = -1]() mutable {
+    const PartyMember* now = Party().Members()->Find(id);
+    if (!now) return;
     if (std::pair(level, classId) != std::pair(now->level, now->classId)) {
       std::tie(level, classId) = std::pair(now->level, now->classId);
       info->SetText(Concat(L::T("Ур. "), level, " · ", CharacterLobby::ClassName(classId)));
@@ -230,7 +221,7 @@ Ref<Element> PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   refresh();
   card->Every(CardSeconds, std::move(refresh));
 
-  if (Party().LeaderId() != OwnId()) return card;
+  if (Party().LeaderId() != OwnId()) return;
   const bool enabled = Ready() && Party().CanManage(OwnId(), id);
   const Ref<Element> actions = ToolkitUI::Box(card, "row party-member-actions");
   const auto kick = [this, id] {
@@ -244,7 +235,6 @@ Ref<Element> PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
                         .enabled = enabled});
   slot.toolkit.Button(actions, L::T("Лидер…"), [this, id] { BeginMember(PartyMemberActionKind::Transfer, id); },
                       {.name = Concat("party-transfer-", id), .classes = "party-small", .enabled = enabled});
-  return card;
 }
 
 void PartyPanel::BuildActions(Parent list) {
@@ -328,11 +318,7 @@ void PartyPanel::BuildNearby(Parent list) {
     ToolkitUI::EmptyState(nearby, L::T("Рядом нет других игроков"), "party", L::T("Пригласите по имени."));
   const Ref<Element> chips = ToolkitUI::Box(nearby, "row wrap party-nearby-list");
   for (const WorldEntity* player : players) {
-    const auto invite = [this, who = player->name] {
-      inviting = true;  // keep the form open: a repeated press on the name would hit the roster, and exclude him
-      return Invite(who, rule);
-    };
-    slot.toolkit.Request(chips, player->name, invite,
+    slot.toolkit.Request(chips, player->name, [this, who = player->name] { return Invite(who, rule); },
                          {.name = Concat("party-nearby-", player->objectId),
                           .kind = ButtonKind::Weighty,
                           .classes = "party-chip",

@@ -1,5 +1,4 @@
 #include "community/party/party_panel.h"
-#include "sandbox/packets/social_packets.h"
 #include "state/party/party_store.h"
 #include "support/client/window_rig.h"
 
@@ -54,30 +53,6 @@ TEST_F(PartyWindow, KicksAtOnceAndAsksBeforeItHandsOverTheLead) {
   EXPECT_THAT(rig.Sent("d00c"), IsEmpty());
   rig.Tap("#party-confirm-member");
   EXPECT_TRUE(rig.Sees("Сервер сообщил нового лидера: " + name) && !rig.Sees("#party-open-invite"));
-}
-
-TEST_F(PartyWindow, ANewPartyHasNobodyOfTheOldOne) {
-  rig.Command("party 3");
-  rig.Open(GameWindowKind::Party);
-  rig.Command("party 0");
-  EXPECT_TRUE(rig.Sees("Ты больше не в группе"));
-  rig.Ask("invite-party");
-  rig.Tap("#party-invitation-accept");
-  EXPECT_EQ(rig.player.Get("#window-Party")->FindAll(".party-member").size(), Party().Members()->size());
-}
-
-TEST_F(PartyWindow, WhoJoinsAPartySeesItThoughNobodyHasJoinedHis) {
-  rig.Mute("42");
-  rig.Command("crowd 1");
-  rig.Until([&] {
-    rig.Open(GameWindowKind::Party);
-    return rig.Sees(".party-chip");
-  });
-  rig.Tap(".party-chip");
-  rig.Receive(packets::PartyJoinAnswer(false));
-  rig.Ask("invite-party Торвин");
-  rig.Tap("#party-invitation-accept");
-  EXPECT_TRUE(rig.Sees("#party-begin-leave"));
 }
 
 TEST_F(PartyWindow, OffersNobodyWhoIsFarAway) {
