@@ -302,12 +302,12 @@ void FriendsWindow::BuildTalk(Parent body) {
   });
 
   const Ref<Element> row = ToolkitUI::Box(body, "row friends-chat-input");
-  const auto ready = [this] { return Online() && !IsBlank(Draft()); };
+  const auto ready = [this] { return Online() && !IsBlank(talkText); };
   const auto typed = [this, row, ready](const std::string& now) {
-    Draft() = now;
+    talkText = now;
     row->Find<ui::Button>()->SetEnabled(ready());
   };
-  const Ref<TextField> field = ToolkitUI::Field(row, "", Draft(), typed,
+  const Ref<TextField> field = ToolkitUI::Field(row, "", talkText, typed,
                                                 {.name = "friends-chat-text",
                                                  .classes = "friends-add-field",
                                                  .maxLength = RelationRequests::MaximumFriendMessage,

@@ -329,14 +329,14 @@ void FriendsWindow::OpenTalk(std::string name) {
 }
 
 Task<> FriendsWindow::SendTalk() {
-  if (!Online() || IsBlank(Draft())) co_return;
+  if (!Online() || IsBlank(talkText)) co_return;
   // Clear the text at once: a second press would send it again.
-  const std::string recipient = partner, text = std::exchange(Draft(), "");
+  const std::string recipient = partner, text = std::exchange(talkText, "");
   ++changes;
   try {
     co_await SendFriendMessage(recipient, text);
   } catch (...) {
-    if (drafts[recipient].empty()) drafts[recipient] = text;
+    if (partner == recipient && talkText.empty()) talkText = text;
     throw;
   }
 }
@@ -373,6 +373,7 @@ void FriendsWindow::MessageReceived(const FriendMessage& message) {
 void FriendsWindow::ResetView() {
   removing.clear();
   partner.clear();
+  talkText.clear();
   ++changes;
 }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <map>
-
 #include "state/friends/name_lists.h"
 #include "state/friends/social_store.h"
 #include "state/outstanding.h"
@@ -55,7 +53,6 @@ class FriendsWindow final : public GameWindow {
   void Close() override { ResetView(); }
   bool IsNeeded() const override { return !partner.empty() || (asked && Social().FriendInviter()); }
   void Reset() override;
-  void OtherCharacter() override { drafts.clear(); }
   WindowFrame Frame() const override;
   std::string Notice() const override;
   void ForgetNotice() override;
@@ -91,7 +88,6 @@ class FriendsWindow final : public GameWindow {
 
   // ---- The talk
   void OpenTalk(std::string name);
-  std::string& Draft() { return drafts[partner]; }
   Task<> SendTalk();
   Task<> SendFriendMessage(std::string recipient, std::string message);
   void MessageReceived(const FriendMessage& message);
@@ -128,8 +124,8 @@ class FriendsWindow final : public GameWindow {
   double explainedUntil = 0;  // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;
-  std::string partner;                        // with a partner, the conversation replaces the tabs
-  std::map<std::string, std::string> drafts;  // messages that are not sent yet, by the friend's name
+  std::string partner;   // with a partner, the conversation replaces the tabs
+  std::string talkText;  // the message to the partner
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
   bool blockRequested = false;

@@ -132,7 +132,7 @@ TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
   EXPECT_TRUE(rig.Sees("Вы: Ты где?"));
 }
 
-TEST_F(Friends, AMessageWaitsForItsFriend) {
+TEST_F(Friends, AMessageBelongsToOneTalk) {
   Befriend("Эйра");
   Befriend("Лада");
   const auto message = [&](std::string_view name) {
@@ -145,16 +145,6 @@ TEST_F(Friends, AMessageWaitsForItsFriend) {
   rig.Type("#friends-chat-text", "Встретимся");
   rig.Tap("#friends-chat-back");
   EXPECT_EQ(message("Лада"), "");
-  rig.Tap("#friends-chat-back");
-  EXPECT_EQ(message("Эйра"), "Встретимся");
-  rig.Visit("henna");  // the server opens another window
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Henna);
-  rig.Tap("#window-close");
-  rig.Open(GameWindowKind::Friends);
-  EXPECT_EQ(message("Эйра"), "Встретимся");
-  rig.Tap("#window-close");
-  rig.Open(GameWindowKind::Friends);
-  EXPECT_EQ(message("Эйра"), "Встретимся");
 }
 
 TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
