@@ -217,7 +217,12 @@ void FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
 // ---- The block list and the contacts
 
 void FriendsWindow::BuildBlocked(Parent list) {
-  // The row comes first, as on the other tabs.
+  settings_rows::SettingsToggle(
+      list, {.title = L::T("Блокировать всех"),
+             .name = "friends-block-all",
+             .value = blockList.BlockingAll(),
+             .changed = [this](bool on) { Run([this, on] { return SetBlockAll(on); }).Detach(); },
+             .description = L::T("Не принимать личные сообщения, крики и торговый чат ни от кого")});
   BuildAddRow(list, {.name = "friends-block",
                      .placeholder = L::T("Имя персонажа"),
                      .button = L::T("Заблокировать"),
@@ -225,12 +230,6 @@ void FriendsWindow::BuildBlocked(Parent list) {
                      .maxLength = MaximumPlayerNameLength,
                      .allowed = [] { return true; },
                      .add = [this] { return SetBlocked(blockName, true); }});
-  settings_rows::SettingsToggle(
-      list, {.title = L::T("Блокировать всех"),
-             .name = "friends-block-all",
-             .value = blockList.BlockingAll(),
-             .changed = [this](bool on) { Run([this, on] { return SetBlockAll(on); }).Detach(); },
-             .description = L::T("Не принимать личные сообщения, крики и торговый чат ни от кого")});
   if (!blockList.Received()) {
     ToolkitUI::Loading(list);
   } else if (blockList.Names().empty()) {
