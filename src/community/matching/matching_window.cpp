@@ -391,10 +391,8 @@ void PartyMatchingWindow::Select(View next) {
 
 void PartyMatchingWindow::BeginSettings(bool create) {
   if (operation.Pending() || (create ? store.Room().has_value() : !store.CanOwnRoom())) return;
-  // What was typed before a look at another tab is still there.
-  if (create) {
-    if (form.roomId != 0) form = {};
-  } else if (form.roomId == 0 || !SettingsCurrent()) {
+  form = {};
+  if (!create) {
     const MatchingRoom& room = *store.Room();
     form = {.title = room.title,
             .capacity = Concat(room.capacity),

@@ -15,9 +15,6 @@ TEST(PartyMatching, ARoomIsMadeFilledAndClosed) {
   rig.Tap("#matching-review-settings");
   EXPECT_TRUE(rig.Sees("Проверь название, 2–9 мест"));
   rig.Type("#matching-settings-title", "К маяку");
-  rig.Tap("#matching-view-2");
-  rig.Tap("#matching-view-0");
-  rig.Tap("#matching-create-room");
   rig.Tap("#matching-review-settings");
   EXPECT_THAT(rig.Sent("80"), IsEmpty());
   rig.Tap("#matching-save-settings");
