@@ -250,11 +250,6 @@ void PartyMatchingWindow::BuildRoom(Parent list) {
   if (owner)
     slot.toolkit.Button(actions, L::T("Закрыть комнату…"), [this] { Ask(MatchingActionKind::Dismiss); },
                         {.name = "matching-dismiss-room", .enabled = CanDismiss()});
-  if (!MayLeave())
-    ToolkitUI::Text(list,
-                    owner ? L::T("Пока ты в группе, комнату можно только закрыть.")
-                          : L::T("Чтобы покинуть комнату, сначала выйди из группы её владельца."),
-                    "dim matching-hint");
 }
 
 void PartyMatchingWindow::BuildMember(Parent list, const MatchingRoomMember& member) {

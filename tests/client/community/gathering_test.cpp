@@ -80,7 +80,6 @@ TEST(PartyMatching, AnAcceptedInvitationLeavesTheWindowToThePlayer) {
   EXPECT_TRUE(rig.Enabled("#matching-leave-room"));
   rig.Command("party");
   EXPECT_FALSE(rig.Enabled("#matching-leave-room"));
-  EXPECT_TRUE(rig.Sees("сначала выйди из группы её владельца"));
   rig.Command("party 0");
   rig.Tap("#matching-leave-room");
   rig.Tap("#matching-confirm-action");
