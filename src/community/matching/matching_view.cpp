@@ -138,10 +138,10 @@ void PartyMatchingWindow::BuildQuestion(Parent list, Parent footer) {
       .Notice(list, QuestionTitle(question->kind), QuestionText(question->kind, question->targetName),
               ToolkitNoticeKind::Info)
       ->SetName("matching-action-confirmation");
-  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { Select(view); },
-                                  {.name = "matching-cancel-action", .enabled = !operation.Pending()}));
   slot.toolkit.Request(footer, L::T("Подтвердить"), [this] { return Confirm(); },
                        {.name = "matching-confirm-action", .kind = ButtonKind::Confirm, .enabled = Ready()});
+  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { Select(view); },
+                                  {.name = "matching-cancel-action", .enabled = !operation.Pending()}));
 }
 
 // ---- The room list
@@ -257,13 +257,13 @@ void PartyMatchingWindow::BuildMember(Parent list, const MatchingRoomMember& mem
   const Ref<Element> card = Card(list, Concat("matching-member-", member.id),
                                  member.name + (owner ? L::T(" · владелец комнаты") : ""), LevelAndClass(member));
   if (!store.CanOwnRoom() || member.id == OwnId()) return;
+  slot.toolkit.Button(card, L::T("Исключить из комнаты…"),
+                      [this, id = member.id] { Ask(MatchingActionKind::Kick, id); },
+                      {.name = Concat("matching-kick-", member.id), .enabled = CanKick(member.id)});
   slot.toolkit.Request(card, L::T("Пригласить в группу"), [this, name = member.name] { return InviteToParty(name); },
                        {.name = Concat("matching-invite-party-", member.id),
                         .kind = ButtonKind::Weighty,
                         .enabled = Ready() && CanInviteToParty(member)});
-  slot.toolkit.Button(card, L::T("Исключить из комнаты…"),
-                      [this, id = member.id] { Ask(MatchingActionKind::Kick, id); },
-                      {.name = Concat("matching-kick-", member.id), .enabled = CanKick(member.id)});
 }
 
 // ---- The waiting list
@@ -371,11 +371,11 @@ void PartyMatchingWindow::BuildSettingsReview(Parent list) {
               ToolkitNoticeKind::Info)
       ->SetName("matching-settings-review");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  PressOnBack(slot.toolkit.Button(answers, L::T("Вернуться к форме"), [this] { Select(View::Settings); },
-                                  {.name = "matching-back-to-form", .enabled = !operation.Pending()}));
   slot.toolkit.Request(answers, create ? L::T("Создать комнату") : L::T("Сохранить"),
                        [this] { return SubmitSettings(); },
                        {.name = "matching-save-settings", .kind = ButtonKind::Primary, .enabled = Ready()});
+  PressOnBack(slot.toolkit.Button(answers, L::T("Вернуться к форме"), [this] { Select(View::Settings); },
+                                  {.name = "matching-back-to-form", .enabled = !operation.Pending()}));
 }
 
 }  // namespace orvessa

@@ -156,10 +156,10 @@ void PartyPanel::BuildLootVote(Parent list) {
   const bool enabled = Ready() && Party().CanAnswerLootVote(OwnId(), generation);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
-  slot.toolkit.Request(answers, L::T("Против"), [this, generation] { return AnswerLootVote(generation, false); },
-                       {.name = "party-loot-vote-no", .kind = ButtonKind::Weighty, .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Согласен"), [this, generation] { return AnswerLootVote(generation, true); },
                        {.name = "party-loot-vote-yes", .kind = ButtonKind::Primary, .enabled = enabled});
+  slot.toolkit.Request(answers, L::T("Против"), [this, generation] { return AnswerLootVote(generation, false); },
+                       {.name = "party-loot-vote-no", .kind = ButtonKind::Weighty, .enabled = enabled});
 }
 
 // The answers are in the footer: the pressed button above could be anywhere.
@@ -167,11 +167,11 @@ void PartyPanel::BuildMemberQuestion(Parent list, Parent footer) {
   const PartyMemberAction shown = *memberQuestion;
   slot.toolkit.Notice(list, MemberQuestionTitle(shown.kind), MemberQuestionDetail(shown), ToolkitNoticeKind::Info)
       ->SetName("party-member-confirmation");
-  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
-                                  {.name = "party-cancel-member", .enabled = !operation.Pending()}));
   slot.toolkit.Request(
       footer, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
       {.name = "party-confirm-member", .kind = ButtonKind::Confirm, .enabled = Ready() && Party().IsCurrent(shown)});
+  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
+                                  {.name = "party-cancel-member", .enabled = !operation.Pending()}));
 }
 
 void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
@@ -179,10 +179,10 @@ void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
                       Concat(L::T("Текущее: "), PartyLootRule::Name(Party().LootRule()), L::T(".\nПредлагается: "),
                              PartyLootRule::Name(proposedRule), L::T(". Остальные участники получат голосование.")),
                       ToolkitNoticeKind::Info);
-  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
-                                  {.name = "party-loot-cancel", .enabled = !operation.Pending()}));
   slot.toolkit.Request(footer, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
                        {.name = "party-loot-confirm", .kind = ButtonKind::Primary, .enabled = ProposalIsCurrent()});
+  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
+                                  {.name = "party-loot-cancel", .enabled = !operation.Pending()}));
 }
 
 void PartyPanel::BuildCards(Parent list) {
@@ -239,7 +239,6 @@ void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
 
 void PartyPanel::BuildActions(Parent list) {
   const bool leads = Party().LeaderId() == OwnId();
-  if (leads) BuildLootProposal(ToolkitUI::Box(list, "row wrap party-loot-proposal"));
   const Ref<Element> actions = ToolkitUI::Box(list, "row wrap party-actions");
   if (leads) {
     const auto invite = [this] {
@@ -257,6 +256,7 @@ void PartyPanel::BuildActions(Parent list) {
   if (slot.Has(GameWindowKind::CommandChannel))
     slot.toolkit.Button(actions, L::T("Командный канал"), [this] { slot.Open(GameWindowKind::CommandChannel); },
                         {.name = "party-command-channel", .classes = "party-small", .enabled = OwnsContext()});
+  if (leads) BuildLootProposal(ToolkitUI::Box(list, "row wrap party-loot-proposal"));
 }
 
 void PartyPanel::BuildLootProposal(Parent row) {
