@@ -131,7 +131,7 @@ void MailWindow::BuildCompose(Parent body) {
 void MailWindow::BuildInventory(Parent pane) {
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
   ToolkitUI::Text(heading, L::T("Ваш инвентарь"), "grow commerce-heading");
-  slot.toolkit.Request(heading, "", [this] { return RequestItems(true); },
+  slot.toolkit.Request(heading, "", [this] { return RequestItems(); },
                        {.name = "mail-refresh-items",
                         .classes = "commerce-add",
                         .enabled = store.CanLoadItems(),
@@ -151,7 +151,7 @@ void MailWindow::BuildInventory(Parent pane) {
   const bool ready = store.ItemsReady();
   ToolkitUI::EmptyState(pane, ready ? L::T("Нет предметов для отправки") : L::T("Предметы не загружены"), "bag");
   if (!ready)
-    slot.toolkit.Request(pane, L::T("Загрузить"), [this] { return RequestItems(false); },
+    slot.toolkit.Request(pane, L::T("Загрузить"), [this] { return RequestItems(); },
                          {.name = "mail-load-items", .enabled = store.CanLoadItems()});
 }
 

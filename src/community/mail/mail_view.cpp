@@ -49,10 +49,9 @@ WindowFrame MailWindow::Frame() const {
 
 void MailWindow::Build(const ToolkitWindow& window) {
   BuildTabs(window);
-  const bool composing = store.View() == MailView::Compose || store.View() == MailView::Attachments;
   if (review) {
     review->action == MailOperation::Send ? BuildSendReview(window.body) : BuildActionReview(window.body);
-  } else if (composing) {
+  } else if (store.View() == MailView::Compose) {
     BuildCompose(window.body);
   } else if (store.View() == MailView::Details) {
     BuildDetails(window.body);
@@ -62,13 +61,12 @@ void MailWindow::Build(const ToolkitWindow& window) {
 }
 
 void MailWindow::BuildTabs(const ToolkitWindow& window) {
-  const bool composing = store.View() == MailView::Compose || store.View() == MailView::Attachments;
   const std::optional<std::int32_t> unread = store.UnreadCount();
   const int compose = 2;
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       window.header,
       {Concat(L::T("Входящие"), unread > 0 ? Concat(" · ", *unread) : ""), L::T("Исходящие"), L::T("Написать")},
-      composing ? compose : int(store.Board()),
+      store.View() == MailView::Compose ? compose : int(store.Board()),
       [this](int tab) { (tab == compose ? OpenComposer() : RequestBoard(MailBoard(tab))).Detach(); }, "mail-tabs");
   constexpr const char* Names[] = {"mail-tab-inbox", "mail-tab-outbox", "mail-tab-compose"};
   for (int i = 0; i <= compose; ++i) {
@@ -88,7 +86,7 @@ void MailWindow::BuildBoard(Parent body) {
   if (!entries.empty()) {
     const auto [first, end] = paging.Rows(int(entries.size()));
     for (int i = first; i < end; ++i) BuildEntry(list, entries[i]);
-  } else if ((store.Pending() || store.BoardIsDue()) && !ready) {
+  } else if (store.Pending() && !ready) {
     ToolkitUI::Loading(list);
   } else {
     ToolkitUI::EmptyState(list, ready ? L::T("Писем пока нет") : L::T("Обновите список писем"), "mail");
@@ -166,7 +164,8 @@ void MailWindow::BuildDetails(Parent body) {
   };
   slot.toolkit.Button(actions, L::T("Назад"), [this] { store.ShowBoard(); },
                       {.name = "mail-back", .enabled = !store.Pending()});
-  if (store.CanReply()) slot.toolkit.Button(actions, L::T("Ответить"), [this] { Reply(); }, {.name = "mail-reply"});
+  if (store.CanReply())
+    slot.toolkit.Request(actions, L::T("Ответить"), [this] { return Reply(); }, {.name = "mail-reply"});
   if (!letter.hasAttachments)
     return ask(L::T("Удалить"), Deletion(board),
                {.name = "mail-delete", .enabled = store.CanDelete(board, {letter.id})});

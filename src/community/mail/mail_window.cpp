@@ -31,17 +31,14 @@ bool MailWindow::Apply(const WorldPacket& packet) {
 }
 
 void MailWindow::Observe() {
-  // While the item list is incomplete, a missing item is not necessarily gone.
-  if (!Bag().SnapshotPending()) store.ObserveInventory(Bag().Items());
+  store.ObserveInventory(Bag().Revision());
   store.Observe(Now());
-  if (review && !ReviewIsCurrent()) DropReview();
-  if (store.WantsBoardRefresh() && slot.Window() == GameWindowKind::Mail) RequestBoard(store.Board()).Detach();
+  if (review && review->storeRevision != store.Revision()) DropReview();
+  if (store.WantsOutboxRefresh() && slot.Window() == GameWindowKind::Mail) RequestBoard(MailBoard::Outbox).Detach();
   if (store.WantsInboxRefresh()) RefreshIndicator().Detach();
 }
 
 void MailWindow::Open() {
-  writer = CharacterIdentity(slot.client);
-  if (store.Draft() == MailDraft() && unsent.contains(writer)) store.Reset(unsent.extract(writer).mapped());
   store.Activate();
   RequestBoard(MailBoard::Inbox).Detach();
 }
@@ -54,8 +51,6 @@ void MailWindow::Close() {
 
 void MailWindow::Reset() {
   Close();
-  // Keep the letters: a lost connection must not delete any text. A letter that was being sent may have arrived.
-  if (std::vector<MailDraft> letters = store.Unsent(); !letters.empty()) unsent[writer] = std::move(letters);
   store.Reset();
   paging.page = 0;
   textsOpen.reset();
@@ -63,25 +58,16 @@ void MailWindow::Reset() {
 }
 
 std::string MailWindow::Notice() const {
-  if (!store.MutationUncertain()) return store.Notice();
-  return store.Mutation() == MailOperation::Send
-             ? L::T("Ответ не получен. Проверьте исходящие перед повторной отправкой.")
-             : L::T("Ответ задерживается. Обновите список; результат отправленного действия пока неизвестен.");
+  return store.MutationUncertain() ? L::T("Ответ не получен. Проверьте исходящие перед повторной отправкой.")
+                                   : store.Notice();
 }
 
 // ---- Questions
 
 void MailWindow::Ask(MailOperation action, MailBoard board, std::vector<std::int32_t> ids) {
   if (store.Busy()) return;
-  review = {action, board, std::move(ids), store.DraftRevision()};
+  review = {action, board, std::move(ids), store.Revision()};
   ++changes;
-}
-
-// A question about one letter stays valid when other letters arrive.
-bool MailWindow::ReviewIsCurrent() const {
-  if (!review) return false;
-  if (review->action == MailOperation::Send) return review->draftRevision == store.DraftRevision();
-  return store.Busy() || store.Allows(review->action, review->ids, Bag().Ostra());
 }
 
 void MailWindow::DropReview() {
@@ -93,7 +79,7 @@ void MailWindow::DropReview() {
 
 template <class Sender, class... A>
 Task<> MailWindow::Deliver(std::string failure, Sender sender, A... arguments) {
-  const std::int64_t generation = store.Generation();
+  const int generation = store.Generation();
   try {
     if (!co_await sender(Session(), arguments...)) store.Fail(generation, std::move(failure));
   } catch (const ArgumentError& refusal) {
@@ -104,11 +90,10 @@ Task<> MailWindow::Deliver(std::string failure, Sender sender, A... arguments) {
 }
 
 Task<> MailWindow::RequestBoard(MailBoard board) {
-  if (!Online() || store.Pending()) return Task<>::Done();
+  if (!Online() || !store.BeginList(board, Now())) return Task<>::Done();
   DropReview();
   marked.clear();
   paging.page = 0;
-  if (!store.BeginList(board, Now())) return Task<>::Done();
   return Deliver(L::T("Не удалось передать запрос списка. Переподключитесь, если ответ не придёт."),
                  senders::RequestMailList, board);
 }
@@ -121,24 +106,22 @@ Task<> MailWindow::RequestDetails(std::int32_t id) {
                  senders::RequestMailDetails, board, id);
 }
 
-Task<> MailWindow::RequestItems(bool anew) {
-  const bool there = !anew && store.ShowPicker();
-  if (there || !Online() || !store.BeginItems(Now())) return Task<>::Done();
+Task<> MailWindow::RequestItems() {
+  if (!Online() || !store.BeginItems(Now())) return Task<>::Done();
   DropReview();
   return Deliver(L::T("Не удалось запросить предметы для письма. Результат запроса пока неизвестен."),
                  senders::RequestMailItems);
 }
 
-Task<> MailWindow::OpenComposer() {
+Task<> MailWindow::OpenComposer(std::string_view recipient, std::string_view subject) {
   DropReview();
-  return store.ShowCompose() && !store.ItemsReady() ? RequestItems(false) : Task<>::Done();
+  return store.ShowCompose(recipient, subject) && !store.ItemsReady() ? RequestItems() : Task<>::Done();
 }
 
-void MailWindow::Reply() {
+Task<> MailWindow::Reply() {
   const MailDetails& letter = store.Details().value();
-  const std::string whole = "Re: " + letter.subject, subject(Cut16(whole, MailCodec::MaximumSubjectLength));
-  const std::string recipient = letter.correspondent;
-  if (store.ShowCompose(recipient, subject) && !store.ItemsReady()) RequestItems(false).Detach();
+  const std::string subject = "Re: " + letter.subject;
+  return OpenComposer(letter.correspondent, Cut16(subject, MailCodec::MaximumSubjectLength));
 }
 
 Task<> MailWindow::RefreshIndicator() {
@@ -147,23 +130,19 @@ Task<> MailWindow::RefreshIndicator() {
 }
 
 Task<> MailWindow::ConfirmSend() {
-  const bool current = ReviewIsCurrent() && review->action == MailOperation::Send && Online();
+  const bool asked = review && Online();
   DropReview();
-  const MailDraft letter = store.Draft();
-  const std::optional<std::int64_t> payment = store.Payment();
-  const std::vector<MailSelection> items = store.Selection();
-  if (!current || !payment || !store.BeginSend(Now(), Bag().Ostra())) return Task<>::Done();
+  if (!asked || !store.BeginSend(Now(), Bag().Ostra())) return Task<>::Done();
   return Deliver(
       L::T("Отправка не подтверждена. Письмо могло быть отправлено; дождитесь ответа или проверьте исходящие "
            "после переподключения."),
-      senders::SendMail, letter, *payment, items);
+      senders::SendMail, store.Draft(), store.Payment().value(), store.Selection());
 }
 
 Task<> MailWindow::ConfirmAction() {
-  const bool current = ReviewIsCurrent() && Online();
   const Review asked = review.value_or(Review());
   DropReview();
-  if (!current || !store.BeginAction(asked.action, asked.ids, Now(), Bag().Ostra())) return Task<>::Done();
+  if (!Online() || !store.BeginAction(asked.action, asked.ids, Now(), Bag().Ostra())) return Task<>::Done();
   const std::string failure =
       L::T("Сервер пока не подтвердил действие с письмом. Повторное действие заблокировано до проверки результата.");
   switch (asked.action) {

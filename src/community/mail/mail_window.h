@@ -1,6 +1,5 @@
 #pragma once
 
-#include "session/character_identity.h"
 #include "state/mail/mail_store.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
@@ -15,12 +14,12 @@ class MailWindow final : public GameWindow {
   using GameWindow::GameWindow;
 
  private:
-  // The action that the player is asked to confirm, and the state in which it was asked.
+  // The action that the player is asked to confirm. Any change of the store takes the question back.
   struct Review {
     MailOperation action = MailOperation::None;
     MailBoard board = MailBoard::Inbox;
     std::vector<std::int32_t> ids;
-    std::int64_t draftRevision = 0;
+    std::int64_t storeRevision = 0;
   };
   enum class CellRole { Inventory, Attachment, Shown };
 
@@ -33,17 +32,17 @@ class MailWindow final : public GameWindow {
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
-  void ForgetNotice() override { store.ForgetNotice(); }
-  bool Busy() const override { return store.Pending() || store.BoardIsDue(); }
-  void Key(ViewKey& key) const override { key.Add(store.Revision(), store.InventoryRevision(), changes); }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override { key.Add(store.Revision(), changes); }
   void Build(const ToolkitWindow& window) override;
 
   // ---- Requests
   Task<> RequestBoard(MailBoard board);
   Task<> RequestDetails(std::int32_t id);
-  // Without `anew`, a list that has already been loaded is used.
-  Task<> RequestItems(bool anew);
-  Task<> OpenComposer();
+  Task<> RequestItems();
+  // With a recipient, begins a new letter.
+  Task<> OpenComposer(std::string_view recipient = {}, std::string_view subject = {});
+  Task<> Reply();
   Task<> RefreshIndicator();
   Task<> ConfirmSend();
   Task<> ConfirmAction();
@@ -52,9 +51,7 @@ class MailWindow final : public GameWindow {
   Task<> Deliver(std::string failure, Sender sender, A... arguments);
 
   void Ask(MailOperation action, MailBoard board = MailBoard::Inbox, std::vector<std::int32_t> ids = {});
-  bool ReviewIsCurrent() const;
   void DropReview();
-  void Reply();
 
   // ---- The views
   void BuildTabs(const ToolkitWindow& window);
@@ -76,8 +73,6 @@ class MailWindow final : public GameWindow {
   void ShowObstacle(const Ref<Element>& form) const;
 
   MailStore store;
-  CharacterIdentity writer;                                    // the character that has opened the window
-  std::map<CharacterIdentity, std::vector<MailDraft>> unsent;  // letters of the characters that have left the world
   std::optional<Review> review;
   std::set<std::int32_t> marked;  // ids of the letters marked for deletion
   Paging paging;

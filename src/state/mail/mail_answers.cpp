@@ -30,12 +30,6 @@ constexpr CodedText Refusals[] = {
     {3077, L::N("Почта получателя заполнена.")},
 };
 
-// Returns whether the refusal can only concern the sending of a letter. Some fit reading and emptying, too.
-constexpr bool IsOnlyOfSending(int messageId) {
-  constexpr int Shared[] = {2970, 2971, 2972, 2977, 2978, MessageId::NotEnoughForParcel, 2981};
-  return std::ranges::find(Shared, messageId) == std::end(Shared);
-}
-
 // Returns the change of a letter by which the server confirms the operation.
 std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
   switch (mutation) {
@@ -61,7 +55,7 @@ bool MailStore::Apply(ByteSpan packet, double now) {
     case MailEvent::ReceivedDetails:
     case MailEvent::SentDetails: ApplyDetails(std::move(*mail)); break;
     case MailEvent::Items: ApplyItems(std::move(*mail)); break;
-    case MailEvent::Fee: ApplyFee(*mail); break;
+    case MailEvent::Fee: ApplyFee(); break;
     case MailEvent::Sent: ApplySent(mail->success); break;
     case MailEvent::Arrived: ApplyArrival(mail->success); break;
     case MailEvent::Unread: ApplyUnread(mail->count); break;
@@ -72,10 +66,8 @@ bool MailStore::Apply(ByteSpan packet, double now) {
 
 // ---- Answers to requests
 
-void MailStore::Block(MailOperation read) { blockedUntil[read] = operation.sentAt + AnswerSeconds + BlockSeconds; }
-
-bool MailStore::WasLate(MailOperation read) {
-  if (blockedUntil.erase(read) == 0) return false;
+bool MailStore::WasLate(MailOperation read, std::int32_t id) {
+  if (blockedUntil.erase({read, id}) == 0) return false;
   ++revision;
   return true;
 }
@@ -98,36 +90,26 @@ void MailStore::ApplyBoard(MailPacket mail, double now) {
     feesKnown = true;
     messageFee = mail.messageFee;
     slotFee = mail.slotFee;
+    inboxUnreadCurrent = !solicited || inboxNotices == requestedInboxNotices;
+    refreshInbox |= !inboxUnreadCurrent;
   }
   std::ranges::sort(mail.entries, std::greater(), &MailEntry::id);
   Of(mail.board) = {std::move(mail.entries), true};
   clockSetAt = now;
   clockSeconds = serverTime = mail.serverTime;
-  if (inbox) {
-    // The unread count for a new letter may arrive after the list was requested. A list with just that many unread
-    // letters is complete nevertheless.
-    inboxUnreadCurrent = !solicited || inboxNotices == requestedInboxNotices || toldUnread == UnreadInInbox();
-    refreshInbox = !inboxUnreadCurrent;
-  }
   CountUnread();
   if (solicited) {
     operation.End();
     if (!std::exchange(passiveInbox, false)) notice.clear();
   }
   Reconcile(mail.board);
-  // This list was requested after a change had timed out. It shows the player the outcome, so he can go on.
-  if (solicited && mail.board == actionBoard) {
-    unconfirmedLetter |= uncertain == MailOperation::Send;
-    EndMutation();
-  }
   ++revision;
 }
 
 void MailStore::ApplyDetails(MailPacket mail) {
-  abandonedDetails.erase({mail.board, mail.details.id});
-  const bool inbox = mail.board == MailBoard::Inbox;
-  const MailOperation read = inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
-  if (Operation() != read || mail.details.id != requestedDetail) return;
+  const MailOperation read =
+      mail.board == MailBoard::Inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
+  if (WasLate(read, mail.details.id) || Operation() != read || mail.details.id != requestedDetail) return;
   operation.End();
   details = std::move(mail.details);
   notice.clear();
@@ -150,20 +132,16 @@ void MailStore::ApplyItems(MailPacket mail) {
   available = std::move(mail.items);
   announcedItems.reset();
   operation.End();
-  itemsReady = active;
-  notice.clear();
-  DropWhatIsGone();
+  itemsReady = active && !inventoryChangedWhileLoading;
+  notice = itemsReady ? "" : L::T("Инвентарь изменился. Обновите список предметов.");
   ++revision;
 }
 
-void MailStore::ApplyFee(const MailPacket& mail) {
+void MailStore::ApplyFee() {
   if (WasLate(MailOperation::Fee) || Operation() != MailOperation::Fee) return;
   operation.End();
-  if (active && itemsReady && quotedSelection == selectionRevision) {
-    notice.clear();
-  } else {
-    notice = L::T("Состав вложений изменился. Запросите оценку заново.");
-  }
+  const bool current = active && itemsReady && requestedDraft == draftRevision;
+  notice = current ? "" : L::T("Состав вложений изменился. Запросите оценку заново.");
   ++revision;
 }
 
@@ -172,13 +150,11 @@ void MailStore::ApplyFee(const MailPacket& mail) {
 void MailStore::EndMutation() {
   if (IsMutation(Operation())) operation.End();
   uncertain = MailOperation::None;
-  expectedIds.clear();
 }
 
 void MailStore::ApplySent(bool success) {
-  const bool awaited = Mutation() == MailOperation::Send, late = std::exchange(unconfirmedLetter, false);
-  if (!awaited && !late) return;
-  if (awaited) EndMutation();
+  if (Mutation() != MailOperation::Send) return;
+  EndMutation();
   Of(MailBoard::Outbox).ready = itemsReady = false;
   ++revision;
   if (!success) {
@@ -186,10 +162,12 @@ void MailStore::ApplySent(bool success) {
     return;
   }
   notice = L::T("Сервер подтвердил отправку письма.");
-  if (sentDraft != draftRevision) return;  // what the player has written since then is another letter
-  TakeUpLast();
-  if (!active || (view != MailView::Compose && view != MailView::Attachments)) return;
-  refreshBoard = true;
+  if (requestedDraft == draftRevision) {
+    draft = {};
+    ++draftRevision;
+  }
+  if (!active || view != MailView::Compose) return;
+  refreshOutbox = true;
   board = MailBoard::Outbox;
   view = MailView::Board;
 }
@@ -248,7 +226,6 @@ void MailStore::CompleteAction(std::string text) {
 // ---- Notices of the server
 
 void MailStore::InboxIsStale() {
-  toldUnread.reset();
   inboxUnreadCurrent = false;
   refreshInbox = true;
   ++inboxNotices;
@@ -260,12 +237,12 @@ void MailStore::ApplyArrival(bool arrived) {
     InboxIsStale();
     unreadCount.reset();
   }
+  Of(MailBoard::Inbox).ready = false;
   ++revision;
 }
 
 void MailStore::ApplyUnread(std::int32_t count) {
   ++inboxNotices;
-  toldUnread = count;
   if (unreadCount != count) inboxUnreadCurrent = false;
   unreadCount = count;
   refreshInbox = count > 0 && !inboxUnreadCurrent;
@@ -273,14 +250,10 @@ void MailStore::ApplyUnread(std::int32_t count) {
   ++revision;
 }
 
-std::int32_t MailStore::UnreadInInbox() const {
-  const auto unread = [this](const MailEntry& entry) { return entry.unread && IsCurrent(&entry); };
-  return std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
-}
-
 void MailStore::CountUnread() {
   if (!inboxUnreadCurrent) return;
-  const std::int32_t count = UnreadInInbox();
+  const auto unread = [this](const MailEntry& entry) { return entry.unread && IsCurrent(&entry); };
+  const auto count = std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
   revision += unreadCount != count;
   unreadCount = count;
   arrivalNotice = count > 0;
@@ -299,29 +272,12 @@ void MailStore::AdvanceClock(double now) {
       boards, [&](const Letters& letters) { return std::ranges::any_of(letters.entries, expired); });
 }
 
-// The loaded list of items stays in use. Items that have arrived since then appear in the next one.
-void MailStore::ObserveInventory(const Snapshot<ItemMap>& bag) {
-  const Snapshot<ItemMap> before = std::exchange(inventory, bag);
-  if (!before || before == bag) return;
-  ++inventoryRevision;
-  std::erase_if(available, [&bag](InventoryItem& item) {
-    const Snapshot<InventoryItem>* held = bag->Find(item.objectId);
-    if (held) item.count = (*held)->count;
-    return !held || (*held)->equipped;
-  });
-  DropWhatIsGone();
-}
-
-void MailStore::DropWhatIsGone() {
-  // Items of a letter that is being sent have left the bag, too, but must stay selected.
-  if (!itemsReady || Mutation() == MailOperation::Send) return;
-  const auto isGone = [this](const auto& chosen) {
-    const auto item = std::ranges::find(available, chosen.first, &InventoryItem::objectId);
-    return item == available.end() || item->count < chosen.second;
-  };
-  if (std::erase_if(draft.items, isGone) == 0) return;
-  SelectionChanged();
-  notice = L::T("Из письма убрано то, чего в сумке больше нет в таком количестве.");
+void MailStore::ObserveInventory(std::int64_t bagRevision) {
+  const std::optional<std::int64_t> before = std::exchange(inventoryRevision, bagRevision);
+  if (!before || before == bagRevision) return;
+  itemsReady = false;
+  inventoryChangedWhileLoading |= Operation() == MailOperation::Items;
+  if (Mutation() != MailOperation::Send && !draft.items.empty()) ClearSelection();
   ++revision;
 }
 
@@ -329,61 +285,43 @@ void MailStore::DropWhatIsGone() {
 
 void MailStore::Observe(double now) {
   AdvanceClock(now);
-  const auto isOver = [now](const auto& entry) { return entry.second <= now; };
-  if (std::erase_if(blockedUntil, isOver) + std::erase_if(abandonedDetails, isOver) > 0) ++revision;
+  if (std::erase_if(blockedUntil, [now](const auto& entry) { return entry.second <= now; }) > 0) ++revision;
   if (operation.Overdue(now))
-    Fail(generation, L::T("Ответ задерживается. Обновите список; результат отправленного действия пока неизвестен."));
+    Fail(Generation(), L::T("Ответ задерживается. Обновите список; результат отправленного действия пока неизвестен."));
 }
 
 void MailStore::GiveUp(std::string text) {
   operation.End();
+  passiveInbox = itemsReady = detailReady = false;
   notice = std::move(text);
   ++revision;
 }
 
-void MailStore::Fail(std::int64_t failed, std::string text) {
-  if (failed != generation || !Pending()) return;
+void MailStore::Fail(int failed, std::string text) {
+  if (!operation.Waits(failed)) return;
   const MailOperation given = Operation();
-  if (std::exchange(passiveInbox, false)) {
-    Block(given);
-    operation.End();
-    refreshInbox = true;
-    ++revision;
-    return;
-  }
   if (IsMutation(given)) {
     uncertain = given;
-  } else if (given == MailOperation::ReceivedDetails || given == MailOperation::SentDetails) {
-    const MailBoard from = given == MailOperation::ReceivedDetails ? MailBoard::Inbox : MailBoard::Outbox;
-    abandonedDetails[{from, requestedDetail}] = operation.sentAt + AnswerSeconds + BlockSeconds;
   } else {
-    Block(given);
+    const bool letter = given == MailOperation::ReceivedDetails || given == MailOperation::SentDetails;
+    blockedUntil[{given, letter ? requestedDetail : 0}] = operation.sentAt + AnswerSeconds + BlockSeconds;
   }
-  itemsReady = false;  // the items may have left with the letter
-  GiveUp(std::move(text));
+  if (!std::exchange(passiveInbox, false)) return GiveUp(std::move(text));
+  operation.End();
+  refreshInbox = true;
+  ++revision;
 }
 
-void MailStore::Refuse(std::int64_t refused, std::string text) {
-  if (refused != generation || !Pending()) return;
-  passiveInbox = false;
-  expectedIds.clear();
-  operation.End();
-  notice = std::move(text);
-  ++revision;
+void MailStore::Refuse(int refused, std::string text) {
+  if (operation.Waits(refused)) GiveUp(std::move(text));
 }
 
 void MailStore::ServerMessage(const SystemMessage& message) {
   if (!Busy()) return;
   std::optional<std::string> text = AnswerText(Refusals, message.id);
   if (!text) return;
-  // While another request is unanswered, the refusal may be meant for it. Taking it for the letter's could make the
-  // player send that letter twice.
-  const bool readIsOut = Pending() || !blockedUntil.empty() || !abandonedDetails.empty();
-  if (uncertain != MailOperation::Send || !readIsOut || IsOnlyOfSending(message.id)) uncertain = MailOperation::None;
-  passiveInbox = false;
-  expectedIds.clear();
+  uncertain = MailOperation::None;
   GiveUp(std::move(*text));
-  DropWhatIsGone();  // nothing could be dropped from the letter while it was being sent
 }
 
 }  // namespace orvessa

@@ -12,19 +12,10 @@ namespace {
 
 constexpr std::int32_t MoneyItemId = 57;
 
-std::string AnswerKey(std::string_view recipient, std::string_view subject) { return Concat(recipient, '\n', subject); }
-
-// Returns whether the letter contains more than an answer begins with.
-bool IsBegun(const MailDraft& letter) {
-  const std::string heading = AnswerKey(letter.recipient, letter.subject);
-  return (!IsBlank(heading) && letter.answers != heading) || !IsBlank(letter.body) || !letter.items.empty();
-}
-
 }  // namespace
 
 void MailStore::Begin(MailOperation next, double now, std::string text) {
   operation.Begin(next, now);
-  ++generation;
   notice = std::move(text);
   ++revision;
 }
@@ -55,29 +46,14 @@ bool MailStore::ShowBoard() {
   return true;
 }
 
-void MailStore::ForgetNotice() {
-  if (!std::exchange(notice, {}).empty()) ++revision;
-}
-
 bool MailStore::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
   if (!recipient.empty()) {
-    TakeUp({.recipient = std::string(recipient),
-            .subject = std::string(subject),
-            .answers = AnswerKey(recipient, subject)});
-  } else if (!interrupted.empty() && !IsBegun(draft)) {
-    TakeUpLast();  // the answer was not begun after all
+    draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
+    ++draftRevision;
   }
   notice.clear();
-  DropWhatIsGone();
   view = MailView::Compose;
-  ++revision;
-  return true;
-}
-
-bool MailStore::ShowPicker() {
-  if (!CanEdit() || !itemsReady) return false;
-  view = MailView::Attachments;
   ++revision;
   return true;
 }
@@ -93,29 +69,25 @@ const MailEntry* MailStore::Find(MailBoard which, std::int32_t id) const {
 bool MailStore::IsCurrent(const MailEntry* entry) const { return entry && serverTime < entry->expirationSeconds; }
 
 bool MailStore::BeginList(MailBoard which, double now) {
-  if (!active || Pending()) return false;
-  const std::string waiting = L::T("Ожидаем ответ сервера…");
+  const bool inbox = which == MailBoard::Inbox;
+  const MailOperation read = inbox ? MailOperation::Inbox : MailOperation::Outbox;
+  if (!active || Pending() || IsBlocked(read)) return false;
   board = which;
   view = MailView::Board;
-  detailReady = false;
-  refreshBoard = IsBlocked(ReadOf(which));
-  if (refreshBoard) {
-    notice = waiting;
-    ++revision;
-    return false;
-  }
-  passiveInbox = Of(which).ready = false;
-  if (which == MailBoard::Inbox) {
-    refreshInbox = false;
-    requestedInboxNotices = inboxNotices;
-  }
-  Begin(ReadOf(which), now, waiting);
+  detailReady = passiveInbox = Of(which).ready = false;
+  (inbox ? refreshInbox : refreshOutbox) = false;
+  if (inbox) requestedInboxNotices = inboxNotices;
+  Begin(read, now, L::T("Ожидаем ответ сервера…"));
   return true;
 }
 
-// False while a letter is being written: it could not be edited until the answer arrives.
+bool MailStore::WantsOutboxRefresh() const {
+  return refreshOutbox && active && view == MailView::Board && board == MailBoard::Outbox && !Pending();
+}
+
+// An arrival outdates the inbox. While that is on the screen, it is loaded again, or none of its letters could be used.
 bool MailStore::WantsInboxRefresh() const {
-  const bool onScreen = board == MailBoard::Inbox && (view == MailView::Board || view == MailView::Details);
+  const bool onScreen = board == MailBoard::Inbox && view != MailView::Compose;
   return refreshInbox && (!active || onScreen) && !Busy() && !IsBlocked(MailOperation::Inbox);
 }
 
@@ -128,16 +100,14 @@ bool MailStore::BeginInboxRefresh(double now) {
   return true;
 }
 
-bool MailStore::WantsBoardRefresh() const { return BoardIsDue() && active && !Pending() && !IsBlocked(ReadOf(board)); }
-
 bool MailStore::BeginDetails(MailBoard which, std::int32_t id, double now) {
-  if (!active || Pending() || !BoardReady(which) || !IsCurrent(Find(which, id))) return false;
+  const MailOperation read = which == MailBoard::Inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
+  if (!active || Pending() || !BoardReady(which) || !IsCurrent(Find(which, id)) || IsBlocked(read, id)) return false;
   board = which;
   requestedDetail = id;
   detailReady = false;
   details.reset();
-  Begin(which == MailBoard::Inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails, now,
-        L::T("Ожидаем ответ сервера…"));
+  Begin(read, now, L::T("Ожидаем ответ сервера…"));
   return true;
 }
 
@@ -185,7 +155,8 @@ bool MailStore::Allows(MailOperation action, const std::vector<std::int32_t>& id
   }
 }
 
-bool MailStore::BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra) {
+bool MailStore::BeginAction(MailOperation action, const std::vector<std::int32_t>& ids, double now,
+                            std::int64_t ostra) {
   if (!Allows(action, ids, ostra)) return false;
   const bool sent = action == MailOperation::DeleteOutbox || action == MailOperation::CancelSent;
   actionBoard = sent ? MailBoard::Outbox : MailBoard::Inbox;
@@ -196,56 +167,20 @@ bool MailStore::BeginAction(MailOperation action, std::vector<std::int32_t> ids,
 
 // ---- The draft
 
-// Makes `next` the draft. Continues an answer that was begun, unless it is now addressed to somebody else.
-void MailStore::TakeUp(MailDraft next) {
-  const auto isIt = [&next](const MailDraft& begun) {
-    return begun.answers == next.answers && begun.recipient == next.recipient;
-  };
-  if (isIt(draft)) return;
-  if (const auto begun = std::ranges::find_if(interrupted, isIt); begun != interrupted.end()) {
-    next = std::move(*begun);
-    interrupted.erase(begun);
-  }
-  if (IsBegun(draft)) interrupted.push_back(std::move(draft));
-  draft = std::move(next);
-  SelectionChanged();
-}
-
-void MailStore::TakeUpLast() {
-  draft = {};
-  if (!interrupted.empty()) {
-    draft = std::move(interrupted.back());
-    interrupted.pop_back();
-  }
-  SelectionChanged();
-}
-
-std::vector<MailDraft> MailStore::Unsent() const {
-  std::vector<MailDraft> letters = interrupted;
-  if (Mutation() != MailOperation::Send && draft != MailDraft()) letters.push_back(draft);
-  return letters;
-}
-
 bool MailStore::Edit(MailDraft next) {
   next.items = draft.items;
-  next.answers = draft.answers;
   if (!CanEdit() || draft == next) return false;
   draft = std::move(next);
   ++draftRevision;
   return true;
 }
 
-void MailStore::SelectionChanged() {
-  ++selectionRevision;
-  ++draftRevision;
-}
-
 bool MailStore::BeginItems(double now) {
   if (!CanLoadItems()) return false;
-  itemsReady = false;
+  ClearSelection();
+  itemsReady = inventoryChangedWhileLoading = false;
   available.clear();
   announcedItems.reset();
-  view = MailView::Attachments;
   Begin(MailOperation::Items, now, L::T("Ожидаем ответ сервера…"));
   return true;
 }
@@ -261,9 +196,14 @@ bool MailStore::Select(std::int32_t objectId, std::int64_t count) {
     draft.items[objectId] = count;
   }
   notice.clear();
-  SelectionChanged();
+  ++draftRevision;
   ++revision;
   return true;
+}
+
+void MailStore::ClearSelection() {
+  draft.items.clear();
+  ++draftRevision;
 }
 
 std::vector<MailSelection> MailStore::Selection() const {
@@ -277,7 +217,7 @@ std::vector<MailSelection> MailStore::Selection() const {
 
 bool MailStore::BeginFee(double now) {
   if (!CanEdit() || !itemsReady || draft.items.empty() || IsBlocked(MailOperation::Fee)) return false;
-  quotedSelection = selectionRevision;
+  requestedDraft = draftRevision;
   Begin(MailOperation::Fee, now, L::T("Ожидаем ответ сервера…"));
   return true;
 }
@@ -322,21 +262,15 @@ bool MailStore::BeginSend(double now, std::int64_t ostra) {
     return false;
   }
   actionBoard = MailBoard::Outbox;
-  sentDraft = draftRevision;
-  unconfirmedLetter = false;
-  expectedIds.clear();
+  requestedDraft = draftRevision;
   Begin(MailOperation::Send, now, L::T("Письмо отправляется. Повторная отправка недоступна до ответа сервера."));
   return true;
 }
 
-void MailStore::Reset(std::vector<MailDraft> unsent) {
+void MailStore::Reset() {
   MailStore fresh;
-  fresh.interrupted = std::move(unsent);
-  fresh.TakeUpLast();
-  fresh.generation = generation + 1;
+  fresh.operation.serial = operation.serial + 1;
   fresh.revision = revision + 1;
-  fresh.draftRevision = draftRevision + 1;
-  fresh.selectionRevision = selectionRevision + 1;
   *this = std::move(fresh);
 }
 

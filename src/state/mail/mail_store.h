@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-enum class MailView { Board, Details, Compose, Attachments };
+enum class MailView { Board, Details, Compose };
 // The operations from Send on change something on the server.
 enum class MailOperation {
   None,
@@ -28,21 +28,20 @@ enum class MailOperation {
   CancelSent
 };
 
-// The letter that is being written. Only the player, a confirmed sending and the end of the session empty it.
+// The letter that is being written.
 struct MailDraft {
   std::string recipient, subject, body;
   bool cod = false;  // paid for on delivery
   std::string payment = "0";
   std::map<std::int32_t, std::int64_t> items{};  // counts of the chosen items, by object id
-  std::string answers{};                         // for an answer: the recipient and subject with which it was begun
 
   bool operator==(const MailDraft&) const = default;
 };
 
 // The boards, the opened letter and the draft. Only one request is out at a time. The caller sends it when its Begin
 // function has returned true, and reports with Fail or Refuse that it could not be sent. A change without an answer
-// stays uncertain, and no other may begin, until the server shows its outcome: by a packet, a message, or a new list of
-// the board that it concerns. `ostra` is the money that the character has.
+// stays uncertain, and no other may begin, until the server shows its outcome. `ostra` is the money that the character
+// has.
 class MailStore {
  public:
   static constexpr double AnswerSeconds = 8, BlockSeconds = 30;
@@ -51,38 +50,34 @@ class MailStore {
   // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double now = 0);
   void Observe(double now);
-  // Removes from the letter what the bag no longer holds in that number, and says so in the notice.
-  void ObserveInventory(const Snapshot<ItemMap>& bag);
+  // Any change of the bag outdates the list of items, and empties the selection.
+  void ObserveInventory(std::int64_t bagRevision);
   void ServerMessage(const SystemMessage& message);
   // Both end the request of this generation, if it is still out. After Fail its outcome is unknown; Refuse means that
   // it was never sent.
-  void Fail(std::int64_t generation, std::string text);
-  void Refuse(std::int64_t generation, std::string text);
-  // Clears everything except the `unsent` letters, the last of which becomes the draft.
-  void Reset(std::vector<MailDraft> unsent = {});
+  void Fail(int generation, std::string text);
+  void Refuse(int generation, std::string text);
+  void Reset();
 
   // ---- The window. Functions that return bool return false, and change nothing, when the action is not possible.
   void Activate();
   void Close();
   bool ShowBoard();
-  // With a recipient, begins or continues an answer. It may interrupt another letter, which is restored afterwards.
+  // With a recipient, begins a new letter.
   bool ShowCompose(std::string_view recipient = {}, std::string_view subject = {});
-  bool ShowPicker();
-  void ForgetNotice();
-  // Replaces the draft's texts and price, if it can be edited.
+  // Replaces the draft's texts and price.
   bool Edit(MailDraft next);
   bool Select(std::int32_t objectId, std::int64_t count);
 
-  // Shows that board and requests its list; postponed while the previous request may still be answered.
   bool BeginList(MailBoard board, double now);
-  // Requests the inbox in the background, for the indicator of new mail.
+  // Requests the inbox in the background.
   bool BeginInboxRefresh(double now);
   bool BeginDetails(MailBoard board, std::int32_t id, double now);
   bool BeginItems(double now);
   bool BeginFee(double now);
   // When it returns false, the notice says why.
   bool BeginSend(double now, std::int64_t ostra);
-  bool BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra);
+  bool BeginAction(MailOperation action, const std::vector<std::int32_t>& ids, double now, std::int64_t ostra);
 
   // ---- The state
   bool Active() const { return active; }
@@ -94,10 +89,9 @@ class MailStore {
   // The change that is outstanding, or whose outcome is unknown.
   MailOperation Mutation() const { return IsMutation(Operation()) ? Operation() : uncertain; }
   bool Busy() const { return Pending() || MutationUncertain(); }
-  std::int64_t Generation() const { return generation; }
+  int Generation() const { return operation.serial; }
+  // Counts every change but edits of the draft's texts and price.
   std::int64_t Revision() const { return revision; }
-  std::int64_t DraftRevision() const { return draftRevision; }
-  std::int64_t InventoryRevision() const { return inventoryRevision; }
   const std::string& Notice() const { return notice; }
 
   const std::vector<MailEntry>& Messages(MailBoard which) const { return Of(which).entries; }
@@ -115,11 +109,8 @@ class MailStore {
   bool CanCancelSent() const { return CurrentAttachment(MailBoard::Outbox); }
   bool CanReply() const;
   bool CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const;
-  bool Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const;
 
   const MailDraft& Draft() const { return draft; }
-  // The draft and the letters that were interrupted, but not a letter that is being sent.
-  std::vector<MailDraft> Unsent() const;
   bool CanEdit() const { return active && !Busy(); }
   const std::vector<InventoryItem>& Available() const { return available; }
   bool ItemsReady() const { return itemsReady; }
@@ -134,9 +125,8 @@ class MailStore {
   // Returns the reason why the draft cannot be sent; empty when it can.
   std::string ObstacleToSend(std::int64_t ostra) const;
 
-  // True when the window should request the list of the visible board or, in the background, the inbox.
-  bool BoardIsDue() const { return refreshBoard && view == MailView::Board; }
-  bool WantsBoardRefresh() const;
+  // True when the window should request the outbox or, in the background, the inbox.
+  bool WantsOutboxRefresh() const;
   bool WantsInboxRefresh() const;
 
   bool operator==(const MailStore&) const = default;
@@ -149,30 +139,24 @@ class MailStore {
     bool operator==(const Letters&) const = default;
   };
 
-  static MailOperation ReadOf(MailBoard which) {
-    return which == MailBoard::Inbox ? MailOperation::Inbox : MailOperation::Outbox;
-  }
   const Letters& Of(MailBoard which) const { return boards[int(which)]; }
   Letters& Of(MailBoard which) { return boards[int(which)]; }
   void Begin(MailOperation next, double now, std::string text);
   static bool IsMutation(MailOperation which) { return which >= MailOperation::Send; }
   bool CurrentAttachment(MailBoard which) const;
-  void SelectionChanged();
-  void TakeUp(MailDraft next);
-  // Makes the letter that was interrupted last the draft, or empties the draft when there is none.
-  void TakeUpLast();
-  void DropWhatIsGone();
-  // Ends the request. The opened letter can be tried again.
+  bool Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const;
+  void ClearSelection();
+  // Ends the request. The items and the opened letter have to be loaded again.
   void GiveUp(std::string text);
-  void Block(MailOperation read);
-  bool IsBlocked(MailOperation read) const { return blockedUntil.contains(read); }
+  // The letter's id tells requests for details apart.
+  bool IsBlocked(MailOperation read, std::int32_t id = 0) const { return blockedUntil.contains({read, id}); }
   // Returns whether the answer arrived after its request had timed out.
-  bool WasLate(MailOperation read);
+  bool WasLate(MailOperation read, std::int32_t id = 0);
 
   void ApplyBoard(MailPacket mail, double now);
   void ApplyDetails(MailPacket mail);
   void ApplyItems(MailPacket mail);
-  void ApplyFee(const MailPacket& mail);
+  void ApplyFee();
   void ApplySent(bool success);
   void ApplyArrival(bool arrived);
   void ApplyUnread(std::int32_t count);
@@ -181,7 +165,6 @@ class MailStore {
   void EndMutation();
   void CompleteAction(std::string text);
   void InboxIsStale();
-  std::int32_t UnreadInInbox() const;
   void CountUnread();
   void AdvanceClock(double now);
 
@@ -195,39 +178,33 @@ class MailStore {
 
   Outstanding<MailOperation> operation{AnswerSeconds};
   MailOperation uncertain = MailOperation::None;
-  bool unconfirmedLetter = false;            // a letter is no longer uncertain, but its answer may still arrive
   MailBoard actionBoard = MailBoard::Inbox;  // board of the current change
   std::set<std::int32_t> expectedIds;        // letters whose change is not confirmed yet
-  std::map<MailOperation, double>
-      blockedUntil;  // reads that timed out: the late answer to one of them could be mistaken for that to a new one
-  std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
+  // Reads that timed out: the late answer to one of them could be mistaken for that to a new one.
+  std::map<std::pair<MailOperation, std::int32_t>, double> blockedUntil;
 
   MailDraft draft;
-  std::vector<MailDraft> interrupted;  // letters that an answer has interrupted
-  std::int64_t sentDraft = 0;          // the revision of the draft when it was sent
+  std::int64_t draftRevision = 0, requestedDraft = 0;  // now, and when it was last sent or its fee was asked for
   std::vector<InventoryItem> available;
-  bool itemsReady = false;
+  bool itemsReady = false, inventoryChangedWhileLoading = false;
   std::optional<std::int32_t> announcedItems;
-  Snapshot<ItemMap> inventory;
-  std::int64_t inventoryRevision = 0;
-  std::int64_t selectionRevision = 0, quotedSelection = 0;
+  std::optional<std::int64_t> inventoryRevision;
   bool feesKnown = false;
   std::int64_t messageFee = 0, slotFee = 0;
 
   std::optional<std::int32_t> unreadCount;
-  std::optional<std::int32_t> toldUnread;  // unread count that the server reported since the inbox became stale
   bool arrivalNotice = false;
   bool inboxUnreadCurrent = false;  // the loaded inbox includes everything that was announced
   std::int64_t inboxNotices = 0, requestedInboxNotices = 0;
   std::set<std::int32_t> removedInboxIds;  // an older list may still have them
-  bool refreshInbox = false, passiveInbox = false, refreshBoard = false;
+  bool refreshInbox = false, passiveInbox = false, refreshOutbox = false;
 
   std::optional<double> clockSetAt;  // local time
   std::int64_t clockSeconds = 0;     // the server's at that time
   std::int64_t serverTime = 0;       // the server's now
 
   std::string notice;
-  std::int64_t generation = 0, revision = 0, draftRevision = 0;
+  std::int64_t revision = 0;
 };
 
 }  // namespace orvessa

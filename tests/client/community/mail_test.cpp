@@ -50,28 +50,14 @@ TEST_F(MailBox, ALetterWithAnItemAndAPriceIsSentAfterAQuestion) {
   EXPECT_EQ(Money(), before + 150);
 }
 
-TEST_F(MailBox, ARefusalIsNotSaidOfTheCorrectedLetter) {
-  rig.Open(GameWindowKind::Mail);
-  rig.Tap("#mail-tab-compose");
-  rig.Type("#mail-recipient", "Никто");
-  rig.Tap("#mail-review-send");
-  rig.Tap("#mail-confirm-send");
-  EXPECT_TRUE(rig.Sees("Получатель не найден"));
-  rig.Type("#mail-recipient", "Эйра");
-  rig.Tap("#mail-review-send");
-  EXPECT_FALSE(rig.Sees("Получатель не найден"));
-}
-
-TEST_F(MailBox, AQuestionStaysWhenALetterArrives) {
+TEST_F(MailBox, AChangeOfTheBagTakesTheQuestionBack) {
   rig.Open(GameWindowKind::Mail);
   rig.Tap("#mail-tab-compose");
   rig.Type("#mail-recipient", "Эйра");
   rig.Tap("#mail-review-send");
-  rig.Command("letter");
-  rig.Advance(1);
   EXPECT_TRUE(rig.Sees("#mail-confirm-send"));
-  rig.Tap("#mail-confirm-send");
-  EXPECT_EQ(rig.Sent("d063").size(), 1u);
+  rig.Command("give 9001 1");
+  EXPECT_TRUE(rig.Sees("#mail-recipient"));
 }
 
 TEST_F(MailBox, PaysForAParcelAfterAQuestionOnly) {
@@ -91,29 +77,12 @@ TEST_F(MailBox, PaysForAParcelAfterAQuestionOnly) {
 TEST_F(MailBox, ALetterThatArrivesLeavesTheOthersAlive) {
   rig.Command("letter");
   rig.Open(GameWindowKind::Mail);
-  rig.Sent();
   rig.Command("letter 900");
-  EXPECT_THAT(rig.Sent("d064"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("Фонарь, как договорились"));
   rig.Tap("С приездом");
   rig.Command("letter 700");
   rig.Tap("#mail-take");
   EXPECT_THAT(rig.Sent("d067"), SizeIs(1));
-}
-
-// A request waits for the late answer to the previous one, which would otherwise be taken for its own.
-TEST_F(MailBox, APressAfterSilenceIsKeptUntilItMayBeSent) {
-  rig.Mute("d064");
-  rig.Open(GameWindowKind::Mail);
-  rig.Advance(8.5);
-  EXPECT_TRUE(rig.Sees("Ответ задерживается."));
-  rig.Sent();
-  rig.Mute("");
-  rig.Tap("#mail-refresh");
-  EXPECT_THAT(rig.Sent("d064"), IsEmpty());
-  rig.Advance(31);
-  EXPECT_THAT(rig.Sent("d064"), SizeIs(1));
-  EXPECT_TRUE(rig.Sees("Писем пока нет"));
 }
 
 TEST(MailOnAPhone, ALetterStaysInViewAboveTheKeyboard) {
@@ -171,30 +140,6 @@ TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
   rig.Tap("#mail-tab-compose");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "Эйра");
-
-  rig.Mute("d064");
-  rig.Tap("#mail-tab-inbox");
-  rig.windows.Reset();  // as after a lost connection
-  rig.Mute("");
-  rig.Open(GameWindowKind::Mail);
-  rig.Tap("#mail-tab-compose");
-  EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
-
-  rig.windows.Reset();
-  ++rig.client.selectedAccountWorld;  // another world, where a character has the same name
-  rig.Open(GameWindowKind::Mail);
-  rig.Tap("#mail-tab-compose");
-  EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "");
-  rig.Type("#mail-recipient", "Лада");
-
-  // Both find their own letters again.
-  for (const auto& [away, recipient] : {std::pair(-1, "Эйра"), std::pair(1, "Лада")}) {
-    rig.windows.Reset();
-    rig.client.selectedAccountWorld += away;
-    rig.Open(GameWindowKind::Mail);
-    rig.Tap("#mail-tab-compose");
-    EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), recipient);
-  }
 }
 
 }  // namespace

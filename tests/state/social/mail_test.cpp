@@ -7,8 +7,6 @@
 namespace orvessa {
 namespace {
 
-using testing::IsEmpty;
-
 constexpr std::int32_t Never = std::numeric_limits<std::int32_t>::max();
 // Letter 7 of the inbox is unread, letter 5 has items. Postage is 100 and 50 an item.
 const std::string Inbox =
@@ -35,19 +33,12 @@ Bytes Letter(std::int64_t price) {
 struct Mail : testing::Test {
   Mail() {
     mail.Activate();
-    Hold({{70, 1000}, {71, 4}});
+    mail.ObserveInventory(0);
     mail.BeginList(MailBoard::Inbox, 0);
     Take(Inbox);
   }
   void Take(const Bytes& packet, double now = 0) { EXPECT_TRUE(mail.Apply(packet, now)); }
   void Take(const std::string& hex, double now = 0) { Take(FromHex(hex), now); }
-  // Fills the bag with these counts, by object id.
-  void Hold(std::initializer_list<std::pair<std::int32_t, std::int64_t>> counts) {
-    ItemMap items;
-    for (const auto& [id, count] : counts)
-      items.Set(id, std::make_shared<const InventoryItem>(Item(id, id == 70 ? 57 : 9001, count)));
-    mail.ObserveInventory(std::make_shared<const ItemMap>(std::move(items)));
-  }
   void Write() {
     mail.ShowCompose();
     mail.BeginItems(0);
@@ -83,16 +74,6 @@ TEST(MailRequests, AreTheseBytes) {
   EXPECT_THROW(R::Send("Эйра", "\xED\xA0\x80", "", false, 0, {}), ArgumentError);
 }
 
-TEST_F(Mail, OneListIsEnoughForALetterWhoseCountComesLate) {
-  for (const int unread : {1, 2}) {
-    Take(packets::MailArrived());
-    ASSERT_TRUE(mail.BeginInboxRefresh(1));
-    Take(packets::UnreadMail(unread));
-    Take(Inbox);
-    EXPECT_EQ(mail.WantsInboxRefresh(), unread == 2) << "the list holds one";
-  }
-}
-
 TEST_F(Mail, ListsTheNewestFirstAndCountsTheUnread) {
   EXPECT_EQ(
       mail.Messages(MailBoard::Inbox).front(),
@@ -114,11 +95,12 @@ TEST_F(Mail, PaysForWhatIsInALetter) {
   EXPECT_FALSE(mail.BeginAction(MailOperation::Receive, {5}, 0, 299));
   EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 0, 300));
   constexpr int NoRoom = 2981;
-  mail.ServerMessage({NoRoom});
-  EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 0, 300)) << "he has made room";
   mail.Observe(8.1);
+  ASSERT_TRUE(mail.MutationUncertain());
   mail.ServerMessage({NoRoom});
-  EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 10, 300)) << "the refusal came late";
+  ASSERT_TRUE(!mail.Busy() && mail.BeginDetails(MailBoard::Inbox, 5, 9));
+  Take(Letter(300));
+  EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 9, 300));
   const std::string emptied =
       "fe ab00 e8030000 01000000 00000000 05000000 '' 'Эйра' 00000000 ffffff7f 00000000 01000000"
       "00000000 00000000 00000000 64000000 32000000";
@@ -142,121 +124,73 @@ TEST_F(Mail, ALetterIsSentOnceAndKeptUntilTheServerHasIt) {
   EXPECT_TRUE(mail.Draft() == letter && !mail.Busy());
 }
 
-TEST_F(Mail, ALetterWithoutAnAnswerIsSettledOnlyByItsOwnRefusal) {
-  constexpr int InExchange = 2971, NoRecipient = 3002;
+TEST_F(Mail, AListDoesNotEndTheDoubtAboutASentLetter) {
   Write();
   ASSERT_TRUE(mail.BeginSend(0, 1000));
   mail.Observe(8.1);
-  // The server refuses the list, not the letter, even when the refusal arrives late.
-  ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 9));
-  mail.ServerMessage({InExchange});
-  EXPECT_TRUE(!mail.Pending() && mail.MutationUncertain() && !mail.BeginSend(10, 1000));
-  ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 11));
-  mail.Observe(20);
-  mail.ServerMessage({InExchange});
-  EXPECT_TRUE(mail.MutationUncertain());
-  mail.ServerMessage({NoRecipient});
-  EXPECT_TRUE(!mail.MutationUncertain() && mail.Draft().body == "Длинное письмо");
-}
-
-TEST_F(Mail, ANewListOfItsBoardEndsTheDoubtAboutAChange) {
-  Write();
-  ASSERT_TRUE(mail.BeginSend(0, 1000));
-  mail.Observe(8.1);
-  ASSERT_TRUE(mail.BeginList(MailBoard::Inbox, 9));
-  Take(Inbox);
-  EXPECT_TRUE(mail.MutationUncertain());
   ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 9));
   Take(NoSentLetters);
-  EXPECT_TRUE(mail.ShowCompose() && mail.Draft().body == "Длинное письмо" && mail.ObstacleToSend(1000).empty());
+  EXPECT_TRUE(mail.MutationUncertain() && !mail.ShowCompose());
   Take("fe b500 01000000");
-  EXPECT_EQ(mail.Draft(), MailDraft()) << "the answer was only late";
-
-  // The letter still has the items that were to be taken out.
-  ASSERT_TRUE(mail.BeginList(MailBoard::Inbox, 10));
-  Take(Inbox);
-  ASSERT_TRUE(mail.BeginDetails(MailBoard::Inbox, 5, 10));
-  Take(Letter(0));
-  ASSERT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 10, 0));
-  mail.Observe(18.1);
-  ASSERT_TRUE(mail.MutationUncertain() && mail.BeginList(MailBoard::Inbox, 19));
-  Take(Inbox);
-  EXPECT_FALSE(mail.Busy());
+  EXPECT_TRUE(!mail.Busy() && mail.Draft() == MailDraft());
 }
 
-TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
+TEST_F(Mail, EveryReplyIsANewLetter) {
   mail.ShowCompose("Эйра", "Re: Хлеб");
   mail.Edit({.recipient = "Эйра", .subject = "Re: Хлеб", .body = "Спасибо"});
-  mail.Reset(mail.Unsent());  // as after a lost connection
-  mail.Activate();
-  mail.ShowCompose("Эйра", "Re: Хлеб");
+  mail.ShowCompose();
   EXPECT_EQ(mail.Draft().body, "Спасибо");
-  mail.Edit({.recipient = "Бруно", .subject = "Re: Хлеб", .body = "Спасибо"});
   mail.ShowCompose("Эйра", "Re: Хлеб");
-  EXPECT_EQ(mail.Draft().recipient, "Эйра") << "whom he answers";
-  mail.ShowCompose("Лада", "Re: Хлеб");
   EXPECT_EQ(mail.Draft().body, "");
 }
 
-TEST_F(Mail, ALetterThatAnAnswerInterruptsComesBack) {
-  Write();
-  mail.Edit({.recipient = "Эйра"});
-  mail.Select(71, 2);
-  const MailDraft parcel = mail.Draft();
-  mail.ShowCompose("Лада", "Re: Хлеб");
-  EXPECT_TRUE(mail.Draft().recipient == "Лада" && mail.Selected().empty());
-  mail.ShowCompose();
-  EXPECT_EQ(mail.Draft(), parcel) << "nothing has been answered";
-
-  mail.ShowCompose("Лада", "Re: Хлеб");
-  mail.Edit({.recipient = "Лада", .subject = "Re: Хлеб", .body = "Спасибо"});
-  ASSERT_TRUE(mail.BeginSend(0, 1000));
-  Take("fe b500 01000000");
-  EXPECT_EQ(mail.Draft(), parcel);
-
-  mail.Reset({{.subject = "Хлеб"}});
-  mail.Activate();
-  mail.ShowCompose("Лада", "Re: Хлеб");
-  mail.ShowCompose();
-  EXPECT_EQ(mail.Draft().subject, "Хлеб") << "the letter had no recipient yet";
-}
-
-TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
+TEST_F(Mail, AConfirmedLetterLeavesTheForm) {
   Write();
   ASSERT_TRUE(mail.BeginSend(0, 1000));
   Take("fe b500 01000000");
   EXPECT_EQ(mail.Draft(), MailDraft());
-  EXPECT_TRUE(mail.WantsBoardRefresh());
+  EXPECT_TRUE(mail.WantsOutboxRefresh());
 }
 
-TEST_F(Mail, ALetterLosesOnlyWhatTheBagNoLongerHas) {
+TEST_F(Mail, AChangeOfTheBagTakesTheItemsOutOfTheLetter) {
   Write();
-  ASSERT_TRUE(mail.Select(70, 300) && mail.Select(71, 3));
-  Hold({{70, 900}, {71, 3}, {72, 1}});
-  EXPECT_EQ(mail.Selected().size(), 2u);
-  EXPECT_TRUE(mail.Notice().empty() && mail.ObstacleToSend(1000).empty());
-  Hold({{70, 900}, {71, 2}});
-  EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{70, 300}}));
-  EXPECT_TRUE(mail.Notice().starts_with("Из письма убрано"));
-
-  // The next list of items, too, removes only items that it does not have.
-  ASSERT_TRUE(mail.Select(71, 2) && mail.BeginItems(0));
-  Take(packets::SendableItemsStart(1));
-  Take(packets::SendableItems({Item(70, 57, 900)}));
-  EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{70, 300}}));
-  EXPECT_TRUE(mail.Notice().starts_with("Из письма убрано"));
+  ASSERT_TRUE(mail.Select(71, 3));
+  mail.ObserveInventory(1);
+  EXPECT_TRUE(mail.Selected().empty() && !mail.ItemsReady());
+  ASSERT_TRUE(mail.BeginItems(0));
+  mail.ObserveInventory(2);
+  Take(packets::SendableItemsStart(0));
+  Take(packets::SendableItems({}));
+  EXPECT_FALSE(mail.ItemsReady());
+  EXPECT_EQ(mail.Notice(), "Инвентарь изменился. Обновите список предметов.");
 }
 
-TEST_F(Mail, ARefusedLetterKeepsItsItemsForTheNextTry) {
+TEST_F(Mail, TheItemsAreLoadedAgainAfterARefusalAndInANewWindow) {
   constexpr int TooSoon = 2969;
-  Write();
-  ASSERT_TRUE(mail.Select(71, 4) && mail.BeginSend(0, 1000));
-  mail.ServerMessage({TooSoon});
-  EXPECT_TRUE(mail.BeginSend(60, 1000));
+  for (const bool refused : {true, false}) {
+    Write();
+    ASSERT_TRUE(mail.Select(71, 4));
+    if (refused) {
+      ASSERT_TRUE(mail.BeginSend(0, 1000));
+      mail.ServerMessage({TooSoon});
+    } else {
+      mail.Close();
+      mail.Activate();
+    }
+    EXPECT_EQ(mail.Selected().size(), 1u);
+    EXPECT_EQ(mail.ObstacleToSend(1000), "Обновите список предметов для вложений.");
+  }
+}
 
-  Hold({{70, 1000}, {71, 2}});  // he has used two of them meanwhile
-  mail.ServerMessage({TooSoon});
-  EXPECT_TRUE(mail.Selected().empty() && mail.Notice().starts_with("Из письма убрано"));
+TEST_F(Mail, AnArrivalReloadsTheInboxUnlessALetterIsBeingWritten) {
+  Take(packets::MailArrived());
+  EXPECT_TRUE(!mail.BoardReady(MailBoard::Inbox) && mail.WantsInboxRefresh());
+  mail.ShowCompose();
+  EXPECT_FALSE(mail.WantsInboxRefresh());
+  mail.Close();
+  ASSERT_TRUE(mail.BeginInboxRefresh(1));
+  Take(Inbox);
+  EXPECT_TRUE(mail.BoardReady(MailBoard::Inbox) && !mail.WantsInboxRefresh());
 }
 
 TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
@@ -267,12 +201,19 @@ TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
   EXPECT_TRUE(!mail.Busy() && mail.Draft().body == "Длинное письмо" && mail.BeginSend(1, 1000));
 }
 
-TEST_F(Mail, AListThatTimedOutIsBlockedForThirtySecondsAtMost) {
+TEST_F(Mail, WhatTimedOutIsBlockedForThirtySecondsAtMost) {
+  mail.BeginDetails(MailBoard::Inbox, 5, 0);
+  mail.Observe(8.1);
+  EXPECT_FALSE(mail.BeginDetails(MailBoard::Inbox, 5, 9));
+  Take(Letter(0));
+  EXPECT_TRUE(!mail.Details() && mail.BeginDetails(MailBoard::Inbox, 5, 9));
+  Take(Letter(0));
+  EXPECT_TRUE(mail.Details());
+
   mail.BeginList(MailBoard::Inbox, 10);
   mail.Observe(18.1);
-  EXPECT_FALSE(mail.BeginList(MailBoard::Inbox, 19) || mail.WantsBoardRefresh());
+  EXPECT_FALSE(mail.BeginList(MailBoard::Inbox, 19));
   Take(Inbox, 20);
-  EXPECT_TRUE(mail.WantsBoardRefresh());  // the press is kept
   EXPECT_EQ(mail.Notice(), "Поздний ответ получен. Обновите нужный список ещё раз.");
   EXPECT_TRUE(mail.BeginList(MailBoard::Inbox, 21));
   mail.Observe(29.1);
