@@ -29,11 +29,6 @@ bool IsStoreActor(const WorldEntity* actor) {
 
 int CombatInteraction::TargetId() const { return Combat() ? Combat()->target.ObjectId() : 0; }
 
-int CombatInteraction::ChosenId() const {
-  if (turn.next != 0) return turn.next;
-  return Selecting() && !turn.automatic ? turn.pending.id : TargetId();
-}
-
 // Returns the living target of a living character. Null if the character is its own target.
 const WorldEntity* CombatInteraction::LivingTarget() const {
   const WorldEntity* target = World().Find(TargetId());
@@ -108,7 +103,6 @@ Task<> CombatInteraction::Send(AsyncAction send) {
     if (const ShownActor* chosen = c.actors.Find(turn.pending.id); chosen && chosen->IsLogicalAnchor())
       LogWarning("[NpcPresence] target request failed: ", ErrorName(error));
     turn.pending = {};
-    turn.next = 0;
     turn.companion.reset();
     Notice(L::T("Не удалось отправить действие"));
   }
@@ -120,14 +114,8 @@ void CombatInteraction::SendAction(int id) {
 }
 
 void CombatInteraction::SelectCore(int id, bool selectOnly) {
-  if (!c.LivingPlayer() || !c.Entered() || !c.actors.Avatar(id) || !World().Find(id)) return;
-  if (id == turn.pending.id) turn.automatic &= selectOnly;
-  if (!Idle()) {
-    if (!selectOnly && id != turn.pending.id) turn.next = id;
-    return;
-  }
+  if (!c.LivingPlayer() || !Idle() || !c.Entered() || !c.actors.Avatar(id) || !World().Find(id)) return;
   turn.pending = {id, c.Now() + AnswerSeconds};
-  turn.automatic = selectOnly;
   if (!selectOnly) return SendAction(id);
   Request([this, id] { return senders::SelectTargetOnly(*c.client.session, id); });
 }
@@ -140,23 +128,19 @@ void CombatInteraction::SelectFor(int id, Companion::Kind kind) {
 // ---- What the player asks for
 
 void CombatInteraction::Select(int id) {
-  const bool again = Selecting() && id == ChosenId();
   turn.companion.reset();
-  turn.next = 0;
   const WorldEntity* actor = World().Find(id);
   if (!actor) return;
   const bool store = privateStoreInteraction && c.LivingPlayer() && actor->HasPrivateStore() && c.actors.Avatar(id);
-  if (again && store) return SelectFor(id, Companion::Kind::Store);
-  if (again && actor != c.Player() && !actor->isNpc && !actor->HasPrivateStore())
+  if (id == turn.pending.id && store) return SelectFor(id, Companion::Kind::Store);
+  if (id == turn.pending.id && actor != c.Player() && !actor->isNpc && !actor->HasPrivateStore())
     return SelectFor(id, Companion::Kind::Follow);
   if (store && !Selecting() && id == TargetId()) return Request([this, id] { return privateStoreInteraction(id); });
   SelectCore(id);
 }
 
 void CombatInteraction::AutoSelect(int id) {
-  if (id == TargetId() || !Idle()) return;
-  SelectCore(id);
-  turn.automatic = true;
+  if (id != TargetId()) SelectCore(id);
 }
 
 void CombatInteraction::AutoTarget(const NearbyTargetSelection& selection) {
@@ -176,8 +160,6 @@ void CombatInteraction::NextTarget() {
 }
 
 void CombatInteraction::Attack() {
-  if (Selecting()) return SelectFor(ChosenId(), Companion::Kind::Attack);
-  if (Awaits(TargetId(), Companion::Kind::Attack)) return;
   turn.companion.reset();
   if (StoreTarget()) return InteractWithStore();
   if (!CanAttack()) return;
@@ -186,17 +168,15 @@ void CombatInteraction::Attack() {
 }
 
 void CombatInteraction::InteractWithNpc(int id) {
-  if (Awaits(id, Companion::Kind::Talk)) return;
   turn.companion.reset();
-  if (!IsActive(id)) return;
-  if (!Selecting() && id == TargetId() && FriendlyNpc()) return SendAction(id);
-  if (id == ChosenId() || CanInteractWithNearbyNpc(id, Companion::Kind::Talk)) SelectFor(id, Companion::Kind::Talk);
+  if (!Idle() || !IsActive(id)) return;
+  if (id == TargetId() && FriendlyNpc()) return SendAction(id);
+  if (CanInteractWithNearbyNpc(id, Companion::Kind::Talk)) SelectFor(id, Companion::Kind::Talk);
 }
 
 void CombatInteraction::AttackNearbyNpc(int id) {
-  if (Awaits(id, Companion::Kind::Attack)) return;
   turn.companion.reset();
-  if (!CanInteractWithNearbyNpc(id, Companion::Kind::Attack)) return;
+  if (!Idle() || !CanInteractWithNearbyNpc(id, Companion::Kind::Attack)) return;
   if (id == TargetId() && LivingTarget()) return Attack();
   Engage(id, EngagedAfterPress);
   SelectFor(id, Companion::Kind::Attack);
@@ -213,7 +193,6 @@ void CombatInteraction::InteractWithStore() {
 
 void CombatInteraction::Clear() {
   turn.companion.reset();
-  turn.next = 0;
   turn.autoTargetSkip = {TargetId(), c.Now() + AutoTargetSkipSeconds};
   turn.engaged = {};
   Request([this] { return senders::ClearTarget(*c.client.session); });
@@ -276,7 +255,7 @@ void CombatInteraction::ObservePacket(const WorldPacket& packet) {
 void CombatInteraction::TakeAnswer(bool refused) {
   turn.pending = {};
   if (turn.engaged.id != TargetId()) turn.engaged = {};
-  if (!turn.companion || turn.companion->id == turn.next) return;
+  if (!turn.companion) return;
   if (refused || turn.companion->id != TargetId() || Combat()->target.Dead()) return turn.companion.reset();
   turn.companion->confirmed = true;
 }
@@ -293,7 +272,7 @@ void CombatInteraction::TakeAttack(const ServerAttack& attack, double age) {
   // An actor that strikes the character becomes its target, if it has none.
   const WorldEntity* foe = World().Find(attacker);
   if (age > seconds || TargetId() != 0 || Selecting() || !foe || foe->dead || !hits(own) || AutoFarmRunning()) return;
-  NearbyTargetSelection::Monster(foe) ? SelectCore(attacker, /*selectOnly=*/true) : AutoSelect(attacker);
+  NearbyTargetSelection::Monster(foe) ? SelectCore(attacker, /*selectOnly=*/true) : Select(attacker);
 }
 
 void CombatInteraction::TakeSkillUse(const ServerSkillUse& use, double at) {
@@ -323,7 +302,6 @@ void CombatInteraction::Observe() {
     turn.pending = {};
     Notice(L::T("Нет подтверждения выбора цели"));
   }
-  if (turn.next != 0 && Idle()) SelectCore(std::exchange(turn.next, 0));
   if (turn.companion) FollowCompanion();
   CloseOnKill();
   picking.RefreshParts();
@@ -341,7 +319,9 @@ void CombatInteraction::FollowCompanion() {
   const Companion companion = *turn.companion;
   const int id = companion.id;
   const WorldEntity* actor = World().Find(id);
+  const bool nearby = companion.kind == Talk || companion.kind == Companion::Kind::Attack;
   const bool possible = actor && c.LivingPlayer() && c.Now() < companion.until &&
+                        (!nearby || CanInteractWithNearbyNpc(id, companion.kind)) &&
                         (companion.kind != Store || (actor->HasPrivateStore() && IsActive(id)));
   if (possible && (!companion.confirmed || CommandPending())) return;
   turn.companion.reset();
@@ -349,7 +329,7 @@ void CombatInteraction::FollowCompanion() {
   switch (companion.kind) {
     case Follow: return SelectCore(id);
     case Store: return Request([this, id] { return privateStoreInteraction(id); });
-    case Talk: return FriendlyNpc() ? SendAction(id) : void();
+    case Talk: return SendAction(id);
     case Attack: return this->Attack();
   }
 }

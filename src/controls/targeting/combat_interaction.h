@@ -15,8 +15,7 @@ namespace orvessa {
 class NearbyTargetSelection;
 
 // Turns taps and buttons into requests for a target and for attacks. Never sets the target itself: CombatStore holds
-// the server's answer. One request is under way at a time. While a target is being selected, an attack, a talk or the
-// choice of another one waits for the answer. Any other action that is not possible now is silently dropped.
+// the server's answer. One request is under way at a time; an action that is not possible now is silently dropped.
 class CombatInteraction final : public MainTasks {
  public:
   static constexpr StoredFlag CloseTargetOnKill{"mobile.controls.target-close-on-kill", false};
@@ -48,7 +47,6 @@ class CombatInteraction final : public MainTasks {
 
   // ---- How it stands
   int TargetId() const;  // the confirmed one; 0: none
-  int ChosenId() const;  // the one that the player is selecting, else the confirmed one
   bool Selecting() const { return turn.pending.id != 0; }
   bool CommandPending() const { return turn.commandPending; }
   bool CanAttack() const;
@@ -102,8 +100,6 @@ class CombatInteraction final : public MainTasks {
   // State of one stay in the world.
   struct Turn {
     Timed pending, engaged, autoTargetSkip;
-    bool automatic = false;  // the game itself has made the pending selection
-    int next = 0;            // to be selected after it
     std::optional<Companion> companion;
     int aliveTarget = 0;
     bool commandPending = false;
@@ -128,10 +124,6 @@ class CombatInteraction final : public MainTasks {
   void SendAction(int id);
   void SelectCore(int id, bool selectOnly = false);
   void SelectFor(int id, Companion::Kind kind);
-  // True if a repeated press would only ask again for what follows anyway.
-  bool Awaits(int id, Companion::Kind kind) const {
-    return turn.companion && turn.companion->id == id && turn.companion->kind == kind;
-  }
 
   void TakeAnswer(bool refused);
   void TakeAttack(const ServerAttack& attack, double age);

@@ -135,7 +135,8 @@ Task<> BasicActions::Dispatch(int id) {
     case Duel:
     case PartyDuel:
     case FriendInvite: {
-      const WorldEntity* target = c.Stores().world.Find(c.combat.ChosenId());
+      // While another target is being selected, the confirmed one is no longer meant.
+      const WorldEntity* target = c.combat.Selecting() ? nullptr : c.Stores().world.Find(c.combat.TargetId());
       const bool otherPlayer = target && !target->isNpc && target != &player && !target->name.empty();
       return WithOtherPlayer(id, otherPlayer ? target : nullptr);
     }
@@ -170,11 +171,11 @@ bool BasicActions::IsShown(int id) const {
 }
 
 Task<> BasicActions::Attack() {
-  const WorldEntity* target = c.Stores().world.Find(c.combat.ChosenId());
+  const WorldEntity* target = c.Stores().world.Find(c.combat.TargetId());
   const bool attackable = target && target != c.Player() && IsShown(target->objectId) &&
-                          (c.combat.Selecting() || c.Stores().combat->target.CanAttack(c.Stores().world)) &&
+                          c.Stores().combat->target.CanAttack(c.Stores().world) &&
                           (!target->isNpc || target->attackable);
-  if (!attackable) return ActionHint(L::T("Выбери доступную цель для атаки"));
+  if (!attackable || c.combat.Selecting()) return ActionHint(L::T("Выбери доступную цель для атаки"));
   c.combat.Attack();
   return Task<>::Done();
 }
@@ -188,7 +189,7 @@ int BasicActions::ActionTarget(bool previous, double radius) const {
   for (const auto& [id, actor] : c.Stores().world.Entities()) {
     const Rank rank{SquaredDistance(actor->position, player->position), id};
     if (!actor->isNpc || !actor->attackable || actor->dead || rank.first > radius * radius) continue;
-    if (id == c.combat.ChosenId()) current = rank;
+    if (id == c.combat.TargetId()) current = rank;
     if (IsShown(id)) candidates.push_back(rank);
   }
   if (candidates.empty()) return 0;
@@ -202,7 +203,7 @@ Task<> BasicActions::CycleTarget(bool previous, double radius) {
   const int id = ActionTarget(previous, radius);
   if (id == 0) return ActionHint(L::T("Рядом нет доступных целей"));
   // Selecting the current target again would attack it.
-  if (id != c.combat.ChosenId()) c.combat.Select(id);
+  if (id != c.combat.TargetId()) c.combat.Select(id);
   return Task<>::Done();
 }
 

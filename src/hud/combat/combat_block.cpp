@@ -70,9 +70,8 @@ void CombatBlock::FollowTarget() {
 }
 
 const WorldEntity* CombatBlock::ActionTarget() const {
-  const int chosen = c.combat.ChosenId();
-  if (chosen == 0) return nearby.NearestInReach();
-  const WorldEntity* target = c.World().Find(chosen);
+  if (c.combat.TargetId() == 0) return nearby.NearestInReach();
+  const WorldEntity* target = c.Target();
   return target && !target->dead ? target : nullptr;
 }
 
@@ -88,7 +87,7 @@ void CombatBlock::Attack() {
   if (offer == Offer::Store) return c.combat.InteractWithStore();
   if (offer == Offer::Talk) return c.combat.InteractWithNpc(actor->objectId);
   if (ring.PrimaryFace()) return c.panel.ring.UseRingSlot(CombatRingLayout::Primary);
-  c.combat.ChosenId() != 0 ? c.combat.Attack() : c.combat.AttackNearbyNpc(actor->objectId);
+  c.combat.TargetId() != 0 ? c.combat.Attack() : c.combat.AttackNearbyNpc(actor->objectId);
 }
 
 void CombatBlock::RefreshAttack() {
@@ -99,7 +98,7 @@ void CombatBlock::RefreshAttack() {
 
   const Ref<Element> face = ring.PrimaryFace();
   const WorldEntity* actor = ActionTarget();
-  attack->ToggleClass("hud-attack-idle", !face && !casting && !actor);
+  attack->ToggleClass("hud-attack-idle", !face && !casting && (c.combat.Selecting() || !actor));
   const Offer offer = face && casting ? Offer::Attack : OfferFor(actor);
   if (std::exchange(shownOffer, offer) == offer) return;
   const bool talks = offer != Offer::Attack;

@@ -181,6 +181,7 @@ void NearbyTargets::Arrange() {
     slot.button->Show(place++ < displayCount && (slot.id != 0 || c.hud.Editing()));
 }
 
+  const bool waiting = c.combat.Selecting(), chosen = c.combat.TargetId() == id;
 void NearbyTargets::RunPendingAction() {
   if (c.Now() > c.nearbyPendingUntil) c.nearbyPendingAction = 0;
   if (c.nearbyPendingAction == 0 || c.combat.Selecting() || c.combat.TargetId() != c.nearbyPendingAction) return;
@@ -199,12 +200,12 @@ void NearbyTargets::Activate(Slot& slot, int id) {
   slot.lastTapAt = second ? -INFINITY : now;
 
   if (c.TalksTo(actor)) {
-    if (!second) c.combat.InteractWithNpc(id);
+    if (!second && !waiting) c.combat.InteractWithNpc(id);
   } else if (!second) {
-    if (c.combat.ChosenId() == id) return;
+    if (waiting || chosen) return;
     c.nearbyPendingAction = 0;
     c.combat.Select(id);
-  } else if (c.combat.TargetId() == id && !c.combat.Selecting()) {
+  } else if (chosen && !waiting) {
     primaryAction();
   } else {
     c.nearbyPendingAction = id;

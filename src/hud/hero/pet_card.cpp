@@ -1,6 +1,5 @@
 #include "hud/hero/pet_card.h"
 
-#include "controls/targeting/combat_interaction.h"
 #include "data/catalog/display_data_provider.h"
 #include "data/labels/entity_names.h"
 #include "data/tables/action_catalog.h"
@@ -141,7 +140,7 @@ Task<> PetCard::SelectOwnSummon() {
 Task<> PetCard::PetHudCommand(PetCommand command) {
   const PetInfo* pet = Pet();
   if (!pet || !c.Session() || !c.Player()) return Task<>::Done();
-  const int id = PetRequests::CommandId(*pet, command), target = c.combat.ChosenId();
+  const int id = PetRequests::CommandId(*pet, command), target = c.Stores().TargetId();
   if (pet->dead) throw InvalidOperationError(L::T("Питомец мёртв"));
   if (command == PetCommand::Attack && (target == 0 || target == pet->objectId || target == c.Player()->objectId))
     throw InvalidOperationError(L::T("Сначала выбери цель для питомца"));

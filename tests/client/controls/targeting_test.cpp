@@ -202,6 +202,8 @@ TEST_F(Targeting, AChoiceThatIsNotAnsweredHoldsUpOthersForThreeSecondsAndSaysSo)
   combat.Select(Second);
   EXPECT_THAT(Sent(Action), SizeIs(1));
   Advance(0.2);
+  player.Wait(0.2);
+  EXPECT_TRUE(player.Get("#hud-primary-action")->HasClass("hud-attack-idle"));
   EXPECT_TRUE(Sees("Нет подтверждения выбора цели"));
   combat.Select(Second);
   EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02010000"))));
@@ -239,67 +241,17 @@ TEST_F(Targeting, AnAttackFromTheListWaitsForTheChoiceAndIsDroppedByARefusal) {
   EXPECT_FALSE(combat.Engaged(Second));
 }
 
-TEST_F(Targeting, ThePrimaryButtonActsOnTheChosenOnceHeIsConfirmed) {
-  PutWolf(First, 200);
-  PutNpc(sample::npcs::Guard, Second, 80);
-  Tap("#hud-primary-action");
-  Tap("#hud-primary-action");
-  EXPECT_THAT(Sent(Action), SizeIs(1));
-  Confirm(Second);
-  EXPECT_THAT(Sent(Action), SizeIs(1)) << "the talk";
-
-  combat.Select(First);
-  player.Wait(0.2);
-  EXPECT_FALSE(player.Get("#hud-primary-action")->HasClass("hud-attack-idle"));
-  Tap("#hud-primary-action");
-  EXPECT_THAT(Sent(Attack), IsEmpty());
+TEST_F(Targeting, WhileATargetIsBeingSelectedNothingIsAskedOfTheOneBefore) {
+  constexpr int Trade = 3;
+  Put(sandbox::CrowdMember(0), First, 100, 50);
+  PutWolf(Second, 200);
   Confirm(First);
-  EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
-
   combat.Select(Second);
   Tap("#hud-primary-action");
-  Receive(packets::ActionFailed());
-  EXPECT_THAT(Sent(Attack), IsEmpty()) << "the wolf is still the target";
-}
-
-TEST_F(Targeting, TheActionsAreAboutTheChosenAlsoBeforeHeIsConfirmed) {
-  constexpr int AttackTarget = 2, Trade = 3, NextTarget = 4, Third = 0x103;
-  const auto press = [this](int action) { features.hud->Actions().ExecuteBasicAction(action).Wait(); };
-  PutWolf(First, 200);
-  combat.Select(First);
-  press(AttackTarget);
+  features.hud->Actions().ExecuteBasicAction(Trade).Wait();
+  Confirm(Second);
   EXPECT_THAT(Sent(Attack), IsEmpty());
-  Confirm(First);
-  EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
-
-  PutWolf(Second, 300);
-  PutWolf(Third, 400);
-  press(NextTarget), press(NextTarget);
-  Confirm(Second);
-  EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02010000")), StartsWith(Wire("1F 03010000"))));
-  Confirm(Third);
-
-  Put(sandbox::CrowdMember(0), 1, 100, 50);
-  Put(sandbox::CrowdMember(1), 2, 100, 90);
-  Confirm(1);
-  combat.Select(2);
-  press(Trade);
-  EXPECT_THAT(Sent("1A"), ElementsAre(Wire("1A 02000000")));
-}
-
-TEST_F(Targeting, WhomThePlayerTapsIsChosenAfterWhomTheGameIsChoosing) {
-  PutWolf(First, 80);
-  PutNpc(sample::npcs::Guard, Second, 90);
-  Mute(SelectOnly);
-  Receive(packets::Attack({First, {}, {}, {AttackHit(Own().objectId, 1)}}));
-  ASSERT_TRUE(combat.Selecting());
-  Mute(Action);
-  combat.InteractWithNpc(Second);
-  EXPECT_THAT(Sent(Action), IsEmpty());
-  Confirm(First);
-  EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02010000"))));
-  Confirm(Second);
-  EXPECT_THAT(Sent(Action), SizeIs(1)) << "the talk";
+  EXPECT_THAT(Sent("1A"), IsEmpty());
 }
 
 TEST_F(Targeting, AFriendIsAttackedOnlyByForceAndAMerchantOpensHisStore) {
@@ -336,17 +288,6 @@ TEST_F(Targeting, WhoStrikesHimBecomesHisTargetUnlessHeHasOne) {
   Confirm(Second);
   bite(First, Own().objectId);
   EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 02010000 0000")));
-}
-
-TEST_F(Targeting, APlayerWhoStrikesHimIsNotAttackedWithAPressThatWasMeantForAMonster) {
-  PutWolf(First, 80);
-  Put(sandbox::CrowdMember(0), Second, 300, 0);
-  Receive(packets::Attack({Second, {}, {}, {AttackHit(Own().objectId, 1)}}));
-  ASSERT_TRUE(combat.Selecting());
-  Tap("#hud-primary-action");
-  Confirm(Second);
-  Confirm(First);
-  EXPECT_THAT(Sent(Attack), ElementsAre(StartsWith(Wire("01 01010000"))));
 }
 
 TEST_F(Targeting, AMonsterThatWasDismissedIsNotChosenAgainForThreeSeconds) {
