@@ -1,12 +1,10 @@
 #pragma once
 
-#include <array>
 #include <functional>
 #include <set>
 #include <string>
 
 #include "controls/targeting/combat_interaction.h"
-#include "controls/targeting/nearby_target_selection.h"
 #include "hud/hud_context.h"
 
 namespace orvessa {
@@ -38,8 +36,7 @@ struct CombatContext : HudContext {
 
   TargetSocialHooks social{};
   bool targetOptionsOpen = false;
-  std::set<int> pledgeNameRequests{};                                     // clans whose names were requested
-  std::array<int, NearbyTargetSelection::MaximumTargets> nearbyPlaces{};  // who stands where in the list; 0: nobody
+  std::set<int> pledgeNameRequests{};  // clans whose names were requested
   // Target of a double tap that came before the server had confirmed the choice.
   int nearbyPendingAction = 0;
   double nearbyPendingUntil = 0;

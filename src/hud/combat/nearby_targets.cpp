@@ -24,11 +24,10 @@ NearbyTargets::NearbyTargets(CombatContext& context, const Ref<Element>& combatB
       block(combatBlock),
       root(ToolkitUI::Ignored(ToolkitUI::Box(c.document.hud, "nearby-targets"))) {
   root->SetName("hud-nearby-targets");
-  for (int place = 0; Slot & slot : slots) {
+  for (int rank = 0; Slot & slot : slots) {
     slot.button =
         ToolkitUI::HudButton(root, "", [this, &slot] { Activate(slot, slot.pressed); },
-                             {.name = "hud-nearby-target-" + std::to_string(place), .classes = "nearby-target"});
-    slot.button->Set(style::Bottom, SlotPitch * float(place++));
+                             {.name = "hud-nearby-target-" + std::to_string(rank++), .classes = "nearby-target"});
     slot.glyph = ToolkitUI::Ignored(slot.button->Add<ToolkitGlyph>("attack"));
     slot.name = ToolkitUI::Ignored(ToolkitUI::Text(slot.button, "", "nearby-target-name"));
     // Remembers the actor at the press: another one may take this slot before the finger is lifted.
@@ -54,30 +53,16 @@ void NearbyTargets::Refresh() {
     selection.Select(c.World(), c.actors, c.camera.View().Owner().Forward());
     if (c.combat.TargetId() == 0 && !c.combat.Selecting()) c.combat.AutoTarget(selection);
   }
-  filled = looking ? TakePlaces() : 0;
-  for (int place = 0; Slot & slot : slots) {
-    const WorldEntity* actor = place < filled ? c.World().Find(c.nearbyPlaces[place]) : nullptr;
+  filled = looking ? selection.Count() : 0;
+  for (int rank = 0; Slot & slot : slots) {
+    const WorldEntity* actor = rank < filled ? c.World().Find(selection.IdAt(rank)) : nullptr;
     slot.button->SetEnabled(actor || !c.hud.Editing());
     actor ? Fill(slot, *actor) : void(slot.id = 0);
     if (!actor && c.hud.Editing()) slot.name->SetText(L::T("Цель рядом"));
-    ++place;
+    ++rank;
   }
   Arrange();
   if (looking) RunPendingAction();
-}
-
-// Gives a place to as many of the best candidates as there are rows. An actor that is still among them keeps its own.
-// Returns the number of places up to the last one taken.
-int NearbyTargets::TakePlaces() {
-  std::array<int, NearbyTargetSelection::MaximumTargets> best{}, &places = c.nearbyPlaces;
-  for (int rank = 0; rank < std::min(selection.Count(), rows); ++rank) best[rank] = selection.IdAt(rank);
-  for (int place = 0; int& id : places) {
-    if (place++ >= rows || std::ranges::count(best, id) == 0) id = 0;
-  }
-  for (const int id : best) {
-    if (std::ranges::count(places, id) == 0) *std::ranges::find(places, 0) = id;
-  }
-  return int(places.rend() - std::find_if(places.rbegin(), places.rend(), [](int id) { return id != 0; }));
 }
 
 void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
@@ -170,18 +155,15 @@ void NearbyTargets::Arrange() {
     }
     // Open timers may fill the space beside the radar, too.
     if (column.Rows() == 0) column = BesideThumb(width);
-    rows = Clamp(column.Rows(), 1, int(slots.size()));  // at 0, the column would never be measured again
     displayCount = std::min(wanted, column.Rows());
     const float height = SlotPitch * float(displayCount);
     root->Set(style::Left, std::round(column.left)).Set(style::Top, std::round(column.bottom - height));
     root->Set(style::Width, column.width).Set(style::Height, height);
   }
   root->Show(displayCount > 0);
-  for (int place = 0; Slot & slot : slots)
-    slot.button->Show(place++ < displayCount && (slot.id != 0 || c.hud.Editing()));
+  for (int rank = 0; Slot & slot : slots) slot.button->Show(rank++ < displayCount);
 }
 
-  const bool waiting = c.combat.Selecting(), chosen = c.combat.TargetId() == id;
 void NearbyTargets::RunPendingAction() {
   if (c.Now() > c.nearbyPendingUntil) c.nearbyPendingAction = 0;
   if (c.nearbyPendingAction == 0 || c.combat.Selecting() || c.combat.TargetId() != c.nearbyPendingAction) return;
@@ -199,6 +181,7 @@ void NearbyTargets::Activate(Slot& slot, int id) {
   slot.lastTapId = id;
   slot.lastTapAt = second ? -INFINITY : now;
 
+  const bool waiting = c.combat.Selecting(), chosen = c.combat.TargetId() == id;
   if (c.TalksTo(actor)) {
     if (!second && !waiting) c.combat.InteractWithNpc(id);
   } else if (!second) {

@@ -9,8 +9,7 @@ namespace orvessa {
 
 class ToolkitGlyph;
 
-// Up to four actors near the player, as a column of buttons above the thumb. One tap selects, two act. An actor
-// keeps its place in the column for as long as it is listed, so that it does not move away from under the finger.
+// Up to four actors near the player, as a column of buttons above the thumb. One tap selects, two act.
 class NearbyTargets {
  public:
   NearbyTargets(CombatContext& context, const Ref<Element>& combatBlock, std::function<void()> primaryAction);
@@ -42,7 +41,6 @@ class NearbyTargets {
 
   bool Available() const;
   void Refresh();
-  int TakePlaces();
   void Fill(Slot& slot, const WorldEntity& actor);
   template <class F>
   void ForRing(F visit) const;
@@ -58,9 +56,8 @@ class NearbyTargets {
   HudElement root;
   NearbyTargetSelection selection;
   std::array<Slot, NearbyTargetSelection::MaximumTargets> slots;
-  int rows = NearbyTargetSelection::MaximumTargets;  // for how many there is room
-  int filled = 0, displayCount = 0;                  // up to the last place that is taken, and shown
-  bool turned = false;                               // the finger that is down has turned the camera
+  int filled = 0, displayCount = 0;
+  bool turned = false;  // the finger that is down has turned the camera
 };
 
 }  // namespace orvessa

@@ -80,39 +80,6 @@ TEST_F(Targeting, TheNearbyAreRankedByDistanceAndViewAndTheNextTargetGoesRound) 
   EXPECT_THAT(round, ElementsAre(0, 3002, 3003, 3005, 3002));
 }
 
-TEST_F(Targeting, TheNearbyKeepTheirPlacesInTheListAndTheFingerMeetsWhomItWasPutOn) {
-  for (const auto& [id, east] : {std::pair(1, 200), {2, 300}, {3, 400}, {4, 500}, {5, 600}}) {
-    PutWolf(id, east);
-    client.stores.world.Find(id)->name = std::to_string(id);
-  }
-  Play("face 0 40");
-  const auto place = [this](int id, int east) { client.stores.world.Find(id)->position.x = Own().position.x + east; };
-  // Returns who is listed, from below; 0 for a free place.
-  const auto listed = [this] {
-    player.Wait(0.4);
-    Settle();
-    std::vector<int> ids;
-    for (const Ref<Element>& row : player.Get("#hud-nearby-targets")->FindAll(".nearby-target"))
-      ids.push_back(row->IsVisible() ? ParseDigits<int>(row->Find<Label>()->Text()).value() : 0);
-    return ids;
-  };
-  EXPECT_THAT(listed(), ElementsAre(1, 2, 3, 4));
-  place(1, 450), place(3, 160);
-  EXPECT_THAT(listed(), ElementsAre(1, 2, 3, 4));
-
-  player.Press("#hud-nearby-target-1");
-  place(2, 700);
-  EXPECT_THAT(listed(), ElementsAre(1, 5, 3, 4));
-  player.Release();
-  EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02000000"))));
-
-  Kill(1), Kill(2);
-  EXPECT_THAT(listed(), ElementsAre(0, 5, 3, 4));
-  PutWolf(First, 200);
-  client.stores.world.Find(First)->name = "7";
-  EXPECT_THAT(listed(), ElementsAre(7, 5, 3, 4));
-}
-
 TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
   PutWolf(First, 200);
   Play("face 0 20");
