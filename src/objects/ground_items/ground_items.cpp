@@ -12,7 +12,7 @@ bool GroundItems::WithinSight() const {
 void GroundItems::UpdateGroundItems() {
   const bool asModels = InterfaceSettings::groundItemModels();
   m.client.InWorld() && m.Player() && asModels ? models.Update() : models.Clear();
-  pickup.Update();
+  pickup.Expire();
   asModels || !WithinSight() ? markers.Hide() : markers.Show();
 }
 

@@ -12,8 +12,8 @@ class GroundItems {
   MobileIconAtlas icons;
 
  public:
-  GroundItems(Movement& movement, const CombatInteraction& combat, const ModelLookup& lookup, ActorTemplates& templates)
-      : m(movement), pickup(movement, combat), markers(movement, icons), models(movement, lookup, templates, icons) {}
+  GroundItems(Movement& movement, const ModelLookup& lookup, ActorTemplates& templates)
+      : m(movement), pickup(movement), markers(movement, icons), models(movement, lookup, templates, icons) {}
 
   // Call once a frame, after the camera has moved.
   void UpdateGroundItems();

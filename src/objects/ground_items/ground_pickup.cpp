@@ -1,7 +1,5 @@
 #include "objects/ground_items/ground_pickup.h"
 
-#include <algorithm>
-
 #include "objects/ground_items/nearest_drops.h"
 #include "protocol/localization.h"
 #include "runtime/wait.h"
@@ -24,16 +22,12 @@ const GroundItem* GroundPickup::InReach(int objectId) const {
 
 bool GroundPickup::PickGroundItem(int objectId) {
   if (!GroundItemsAvailable() || m.GroundBlocked() || !InReach(objectId)) return false;
-  if (pending != 0 && !walked) {
-    if (objectId != pending && std::ranges::count(waiting, objectId) == 0) waiting.push_back(objectId);
-    return true;
-  }
+  if (pending != 0) return true;
   m.routed.CancelMapMovement(AfterRoute::GoOn);
   if (m.hooks.cancelMacro) m.hooks.cancelMacro();
   m.state.ReleaseStick();
   m.state.commands.Stop();
   pending = objectId;
-  walked = false;
   startedAt = m.Now();
   RequestGroundPickup().Detach();
   return true;
@@ -69,42 +63,24 @@ Task<> GroundPickup::RequestGroundPickup() {
     failure = L::N("Не удалось отправить подбор предмета");
   }
   if (request != generation) co_return;
-  End();
+  Clear();
   if (failure && m.hooks.refused) m.hooks.refused(L::T(failure));
 }
 
 void GroundPickup::GroundItemsPacket(ByteSpan packet) {
-  if (pending != 0 && PacketKey(packet) == CombatOpcode::ActionFailed) End();
-  ForgetGoneItems();
+  if (pending != 0 && PacketKey(packet) == CombatOpcode::ActionFailed) Clear();
+  Expire();
 }
 
-// Checked after each packet: a later one may give the id to another item.
-void GroundPickup::ForgetGoneItems() {
-  const auto& drops = m.client.stores.world.lifecycle.Drops();
-  std::erase_if(waiting, [&](int objectId) { return !drops.Contains(objectId); });
-  if (pending != 0 && !drops.Contains(pending)) End();
-}
-
-void GroundPickup::Update() {
-  ForgetGoneItems();
-  if (pending != 0 && m.Now() - startedAt >= AnswerPatienceSeconds) End();
-  walked |= m.state.wasMoving || m.state.route.Active();
-  const bool fought = std::exchange(fights, combat.Engaged(combat.TargetId()) || combat.CastingOwn());
-  if (walked || (fights && !fought)) waiting.clear();
-  if (pending != 0 || waiting.empty()) return;
-  const int next = waiting.front();
-  waiting.erase(waiting.begin());
-  PickGroundItem(next);
-}
-
-void GroundPickup::End() {
-  pending = 0;
-  ++generation;
+void GroundPickup::Expire() {
+  if (pending != 0 &&
+      (!m.client.stores.world.lifecycle.Drops().Contains(pending) || m.Now() - startedAt >= AnswerPatienceSeconds))
+    Clear();
 }
 
 void GroundPickup::Clear() {
-  End();
-  waiting.clear();
+  pending = 0;
+  ++generation;
 }
 
 }  // namespace orvessa

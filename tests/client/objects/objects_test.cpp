@@ -1,4 +1,3 @@
-#include "controls/control_features.h"
 #include "engine/render/camera.h"
 #include "objects/object_features.h"
 #include "sample_game/items.h"
@@ -102,74 +101,28 @@ TEST_F(Objects, ADoorsQuestionThatCameOutBehindAWindowIsReadAnew) {
 // ---- Items on the ground
 
 TEST_F(Objects, OneThingIsPickedUpAtATimeUntilTheServerRefusesOrStaysSilent) {
-  rig.Command("drop 57 10");
+  for (int i = 0; i < 2; ++i) rig.Command("drop 57 10");
   rig.Mute("1f");
-  const int item = rig.client.stores.world.lifecycle.Drops().begin()->first;
+  const auto& drops = rig.client.stores.world.lifecycle.Drops();
+  const int item = drops.begin()->first, other = std::next(drops.begin())->first;
   GroundPickup& pickup = objects.groundItems.pickup;
-  const auto pickUp = [&] {
-    EXPECT_TRUE(pickup.PickGroundItem(item));
+  const auto pickUp = [&](int id) {
+    EXPECT_TRUE(pickup.PickGroundItem(id));
     rig.Advance(0.1);
     return rig.Sent("1f");
   };
-  EXPECT_THAT(pickUp(), ElementsAre(StartsWith("1f" + Number(item))));
-  EXPECT_THAT(pickUp(), IsEmpty());
+  EXPECT_THAT(pickUp(item), ElementsAre(StartsWith("1f" + Number(item))));
+  EXPECT_THAT(pickUp(other), IsEmpty());
 
   rig.Receive("1f 00000000");
-  EXPECT_THAT(pickUp(), SizeIs(1));
+  EXPECT_THAT(pickUp(item), SizeIs(1));
   rig.Advance(9);
-  EXPECT_THAT(pickUp(), IsEmpty());
+  EXPECT_THAT(pickUp(other), IsEmpty());
   rig.Advance(1);
-  EXPECT_THAT(pickUp(), SizeIs(1));
+  EXPECT_THAT(pickUp(item), SizeIs(1));
 
   rig.Disconnect();
   EXPECT_EQ(pickup.Pending(), 0);
-}
-
-TEST_F(Objects, WhatIsTappedDuringAPickupFollowsUnlessThePlayerDoesSomethingElse) {
-  const auto& drops = rig.client.stores.world.lifecycle.Drops();
-  GroundPickup& pickup = objects.groundItems.pickup;
-  rig.Mute("1f");
-  int first = 0, second = 0, third = 0;
-  const auto tapAll = [&] {
-    for (int* item : {&first, &second, &third}) {
-      rig.Command("drop 57 10");
-      for (const auto& [id, drop] : drops) *item = std::max(*item, id);
-      EXPECT_TRUE(pickup.PickGroundItem(*item));
-    }
-    rig.Advance(0.1);
-    EXPECT_THAT(rig.Sent("1f"), ElementsAre(StartsWith("1f" + Number(first))));
-  };
-  const auto remove = [&](int item) { rig.Receive(Concat("08", Number(item), "00")); };
-  const auto take = [&](int item) {
-    remove(item);
-    rig.Advance(0.1);
-    return rig.Sent("1f");
-  };
-  tapAll();
-  EXPECT_THAT(take(first), ElementsAre(StartsWith("1f" + Number(second))));
-  EXPECT_THAT(take(second), ElementsAre(StartsWith("1f" + Number(third))));
-  EXPECT_THAT(take(third), IsEmpty());
-
-  tapAll();
-  remove(second);
-  EXPECT_THAT(take(first), ElementsAre(StartsWith("1f" + Number(third))));
-  remove(third);
-
-  rig.Command("mobs 1");
-  rig.Command("target Серый волк");
-  CombatInteraction& combat = rig.features.controls->combat;
-  rig.Until([&] { return rig.clock.Advance(0.05), combat.CanAttack(); });
-  tapAll();
-  combat.Attack();
-  rig.Settle();
-  EXPECT_THAT(take(first), IsEmpty());
-
-  tapAll();
-  rig.features.controls->movement.state.wasMoving = true;
-  objects.groundItems.UpdateGroundItems();
-  EXPECT_TRUE(pickup.PickGroundItem(second)) << "the server may never answer for the first";
-  rig.Advance(0.1);
-  EXPECT_THAT(rig.Sent("1f"), ElementsAre(StartsWith("1f" + Number(second))));
 }
 
 // ---- Fishing
