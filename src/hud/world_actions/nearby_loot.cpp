@@ -47,33 +47,17 @@ void NearbyLoot::BuildLootToolkit(ToolkitUI::Parent parent) {
 }
 
 void NearbyLoot::Refresh() {
-  TakePlaces();
-  std::array<int, ToolkitLootLimit> there{};
-  std::ranges::transform(places, there.begin(),
-                         [this](const GroundItem& item) { return InReach(item.objectId) ? item.objectId : 0; });
-  const std::pair wanted(there, names.Key());
+  const std::pair wanted(Nearest<ToolkitLootLimit>(), names.Key());
   if (std::exchange(shown, wanted) == wanted) return;
   list->Clear();
   names.Begin();
-  for (const GroundItem& item : places) {
-    if (item.objectId != 0) LootEntry(item)->ToggleClass("gone", !InReach(item.objectId));
+  for (const int id : wanted.first) {
+    if (const GroundItem* item = InReach(id)) LootEntry(*item);
   }
   if (list->Count() == 0 && c.hud.Editing())
     LootEntry({.itemId = DemoLootItemId, .count = DemoLootCount})->AddClass("hud-demo");
   names.End();
   list->Show(list->Count() > 0);
-}
-
-// An item keeps its place while it is in reach, and afterwards until another one needs the place or nothing is left. So
-// no entry moves away from under the finger.
-void NearbyLoot::TakePlaces() {
-  const std::array nearest = Nearest<ToolkitLootLimit>();
-  if (nearest.front() == 0) places = {};
-  for (const int id : nearest) {
-    const auto free = std::ranges::find_if(places, [this](const GroundItem& item) { return !InReach(item.objectId); });
-    if (id != 0 && free != places.end() && std::ranges::count(places, id, &GroundItem::objectId) == 0)
-      *free = *InReach(id);
-  }
 }
 
 Ref<Element> NearbyLoot::LootEntry(const GroundItem& item) {
@@ -89,9 +73,7 @@ Ref<Element> NearbyLoot::LootEntry(const GroundItem& item) {
 }
 
 void NearbyLoot::SelectLoot(int objectId) {
-  // Repeated presses at one place pick up everything.
-  if (!InReach(objectId)) objectId = Nearest<1>().front();
-  if (pickup && c.Entered() && objectId != 0) pickup(objectId);
+  if (pickup && c.Entered() && InReach(objectId)) pickup(objectId);
 }
 
 // ---- In immediate mode

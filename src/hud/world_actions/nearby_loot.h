@@ -28,7 +28,6 @@ class NearbyLoot {
   std::array<int, Limit> Nearest() const;
   const GroundItem* InReach(int objectId) const;
   void Refresh();
-  void TakePlaces();
   Ref<Element> LootEntry(const GroundItem& item);
   void SelectLoot(int objectId);
   bool IsFree(const Rect& slot, const Rect& safe) const;
@@ -40,8 +39,6 @@ class NearbyLoot {
   DisplayLookupWatch names;  // names may arrive later than their items
 
   Ref<Element> list;
-  // The item of each place in the list, even if that item has gone. The object id of an unused place is 0.
-  std::array<GroundItem, ToolkitLootLimit> places{};
   std::optional<std::pair<std::array<int, ToolkitLootLimit>, std::int64_t>> shown;
   bool fallsBack = false;
   std::vector<Rect> markerAreas;

@@ -3,7 +3,6 @@
 #include "hud/others_hud.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/preferences.h"
-#include "sample_game/items.h"
 #include "session/senders/message_senders.h"
 #include "settings/controls/control_settings.h"
 #include "state/messages/chat.h"
@@ -283,26 +282,6 @@ TEST(NearbyLoot, ListsThreeThingsAndEachTapBringsOneIntoTheBag) {
   }
   rig.Command("teleport pasture");
   rig.Look();
-  EXPECT_FALSE(rig.Sees("#hud-loot"));
-}
-
-TEST(NearbyLoot, KeepsItsPlaceWhileWhatLiesBesideItIsPickedUp) {
-  FightRig rig;
-  for (const int item : {sample::item::Bread, sample::item::Herring, sample::item::Pearl})
-    rig.Command(Concat("drop ", item, " 1"));
-  rig.Look();
-  const auto entries = [&] { return rig.player.Root()->FindAll(".loot-entry"); };
-  std::vector<Vec2> places;
-  for (const Ref<Element>& entry : entries()) places.push_back(entry->PanelRect().Center());
-  ASSERT_THAT(places, SizeIs(3));
-  const auto& drops = rig.client.stores.world.lifecycle.Drops();
-  for (const std::size_t place : {0, 2, 1}) {
-    const std::size_t before = drops.size();
-    rig.player.Tap(places[place]);
-    rig.Until([&] { return rig.Advance(0.1), drops.size() < before; });
-    rig.Look();
-    if (before > 1) EXPECT_TRUE(entries().at(place)->HasClass("gone")) << place;
-  }
   EXPECT_FALSE(rig.Sees("#hud-loot"));
 }
 
