@@ -14,7 +14,6 @@ OthersHud::OthersHud(HudFeatures& hud, Movement& movement)
       loot(hud.context),
       observation(hud.context, movement) {
   hud.layer.Add(HudOrder::Loot, {"loot", [this](const HudPlaces& places) { loot.BuildLootToolkit(places.layer); }});
-  combat.passesThrough = std::bind_front(&Nameplates::PassesThrough, &nameplates);
   nameplates.hooks.spectating = [&movement] { return movement.state.spectating; };
 }
 

@@ -25,9 +25,8 @@ CombatHud::CombatHud(HudFeatures& hud, Movement& movement)
     if (Stands()) block->Ring().PlaceRingProfiles();
   };
   c.camera.cameraPassThrough = [this](Vec2 pixels) {
-    if (c.hud.Editing() || c.document.tooltips->Count() > 0 || c.document.modal->Count() > 0) return false;
-    const Ref<Element> picked = c.document.panel->Pick(c.document.panel->FromScreen(pixels));
-    return (Stands() && block->Nearby().PassesThrough(picked)) || (passesThrough && passesThrough(picked));
+    if (!Stands() || c.hud.Editing() || c.document.tooltips->Count() > 0 || c.document.modal->Count() > 0) return false;
+    return block->Nearby().PassesThrough(c.document.panel->Pick(c.document.panel->FromScreen(pixels)));
   };
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 
 #include "hud/combat/combat_block.h"
@@ -27,9 +26,6 @@ class CombatHud {
   void BuildDialogueCloseAction(ToolkitUI::Parent modal);
 
   CombatContext& Context() { return c; }
-
-  // Whether a finger on `picked` may also turn the camera, besides the nearby targets. May be empty.
-  std::function<bool(const Ref<Element>& picked)> passesThrough;
 
   SocialRetry gestures;
 

@@ -156,13 +156,4 @@ void NameplateView::SetStoreSign(const WorldEntity& actor) {
   store->ToggleClass("workshop", actor.HasWorkshop());
 }
 
-void NameplateView::GiveWayTo(std::span<const Rect> cards) {
-  for (const Ref<Element>& part : {speech, store}) {
-    if (!part->IsVisible()) continue;
-    const Rect words = part->ToPanel(part->ContentRect());
-    const bool covered = std::ranges::any_of(cards, [&](const Rect& card) { return card.Overlaps(words); });
-    part->Set(style::Opacity, covered ? 0 : 1);
-  }
-}
-
 }  // namespace orvessa

@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <optional>
-#include <span>
 #include <string>
 
 #include "engine/ui/controls.h"
@@ -33,8 +32,6 @@ class NameplateView : public Element {
   void SetVoice(bool audible) { microphone->Show(audible); }
   void SetSpeech(const std::string* line);
   void SetStoreSign(const WorldEntity& actor);
-  // Hides the speech bubble and the store's sign where they would lie under a card.
-  void GiveWayTo(std::span<const Rect> cards);
 
  private:
   int id = 0, storeKind = -1;

@@ -20,12 +20,11 @@ namespace orvessa {
 namespace {
 
 constexpr float ScreenMargin = 40, FeetMargin = 80;  // pixels
-constexpr float NameplateInstantRange = 2.5f, ClearanceShare = 0.18f, SmallestBody = 0.05f, BodyOverFocus = 1.1f;
+constexpr float NameplateInstantRange = 2.5f, ClearanceShare = 0.08f, SmallestBody = 0.05f, BodyOverFocus = 1.1f;
 constexpr float PostureRate = 8, PostureSettled = 0.002f;
 constexpr double TextSeconds = 0.2, NameplateSightInterval = 0.4, NameplateSightMemorySeconds = 3;
 constexpr double ShortestSightPause = 0.05, SightPausePerCost = 60;
 constexpr std::size_t MaximumSightMemory = 256;
-constexpr float LetterWidth = 6.5f, NameTop = 24, NameHeight = 16, TitleHeight = 14;  // about, in units
 
 float InSteps(float fraction) {
   return RoundEven(Clamp(fraction, 0, 1) * NameplateFace::FillSteps) / NameplateFace::FillSteps;
@@ -50,17 +49,13 @@ void Nameplates::UpdateNameplates(bool inWorld) {
   CollectCandidates();
   RetireUnwanted();
   CollectNameplateOccluders();
-  CollectCards();
   meshEnabled = NameplateMeshRenderer::Enabled();
   mesh->Begin();
-  int created = 0, speaking = 0;
+  int created = 0;
   for (const NameplateCandidate& candidate : candidates) {
     Plate* plate = Find(candidate.id);
     if (!plate && created++ < NewPlatesPerFrame) plate = &CreateNameplate(candidate);
     if (plate) Place(*plate, *c.World().Find(candidate.id));
-    // What somebody says covers the names and signs of others.
-    if (plate && plate->view && c.Stores().overheadChat.TryGet(plate->id, now))
-      plate->view->MoveTo((*layer)->Count() - ++speaking);
   }
   mesh->End();
   UpdateNameplateVisibility();
@@ -76,10 +71,6 @@ void Nameplates::BuildLayer() {
   made->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Nameplates"));
   made->MoveTo(0);
   mesh = made->Add<NameplateMeshRenderer>();
-  made->On<PointerDown>([this] { turned = false; }, Phase::TrickleDown);
-  made->On<PointerMove>(
-      [this](PointerMove& move) { turned = turned || c.camera.TurningWith(move.pointer - FirstTouchPointer); },
-      Phase::TrickleDown);
 }
 
 const NameplateFace* Nameplates::ShownFace(int id) const {
@@ -196,28 +187,6 @@ void Nameplates::CollectNameplateOccluders() {
   }
 }
 
-void Nameplates::CollectCards() {
-  if (now >= nextCards) {
-    nextCards = now + TextSeconds;
-    glass.clear();
-    for (const char* kind : {".glass", "#hud-pet", ".nearby-target"})
-      std::ranges::copy(c.document.hud->FindAll(kind), std::back_inserter(glass));
-  }
-  cards.clear();
-  for (const Ref<Element>& card : glass) {
-    if (card && card->IsVisible()) cards.push_back(card->PanelRect());
-  }
-}
-
-// Cards are translucent: a name under one would be read as part of its text.
-bool Nameplates::UnderCard(const NameplateFace& face, Vec2 point) const {
-  const auto letters = std::ranges::count_if(face.name, [](char byte) { return (byte & 0xC0) != 0x80; });
-  const float width = std::min(LetterWidth * float(letters), NameplateFace::NameWidth);
-  const float above = face.title.empty() ? 0 : TitleHeight;
-  const Rect words{point.x - width / 2, point.y - NameTop - above, width, NameHeight + above};
-  return std::ranges::any_of(cards, [&](const Rect& card) { return card.Overlaps(words); });
-}
-
 void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
   if (plate.focus) {
     const bool seated = (actor.sitting || actor.Mounted()) && !actor.dead;
@@ -234,10 +203,9 @@ void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
   plate.inFrustum = OnScreen(projected, ScreenMargin);
   plate.shown = plate.inFrustum && plate.sightVisible &&
                 !NameplateBehindActor(occluders, camera.Owner().Position(), plate.anchor, plate.id);
-  const Vec2 point = c.document.panel->FromScreen(Vec2(projected));
-  if (plate.shown) RefreshFace(plate, actor);
-  plate.shown = plate.shown && !UnderCard(plate.face, point);
-  plate.shown ? Draw(plate, actor, point) : plate.view ? plate.view->Show(false) : void();
+  if (!plate.shown) return plate.view ? plate.view->Show(false) : void();
+  RefreshFace(plate, actor);
+  Draw(plate, actor, c.document.panel->FromScreen(Vec2(projected)));
 }
 
 void Nameplates::RefreshFace(Plate& plate, const WorldEntity& actor) {
@@ -302,7 +270,6 @@ void Nameplates::Draw(Plate& plate, const WorldEntity& actor, Vec2 point) {
   view.SetVoice(audible);
   view.SetSpeech(line);
   view.SetStoreSign(actor);
-  view.GiveWayTo(cards);
 }
 
 // Picks the next plate for a line-of-sight check: the target, then plates never checked, then all in turn. A plate with
@@ -358,8 +325,7 @@ void Nameplates::RememberNameplateSight(const Plate& plate) {
 
 void Nameplates::Tapped(int id, bool onSign) {
   const WorldEntity* actor = c.World().Find(id);
-  if (turned || !actor || !Find(id) || c.Halted() || c.ui.open.CoversWorld() || (onSign && !actor->HasStoreSign()))
-    return;
+  if (!actor || !Find(id) || c.Halted() || c.ui.open.CoversWorld() || (onSign && !actor->HasStoreSign())) return;
   if (actor != c.Player()) return c.LivingPlayer() ? c.combat.Select(id) : void();
   const GameWindowKind kind = actor->HasWorkshop() ? GameWindowKind::Recipes : GameWindowKind::PrivateStores;
   if (c.windows.Has(kind)) c.windows.Open(kind);

@@ -34,8 +34,6 @@ class Nameplates {
   void UpdateNameplates(bool inWorld);
   // Returns what is shown over an actor's head; null for nothing.
   const NameplateFace* ShownFace(int id) const;
-  // Whether a finger on `picked` may also turn the camera.
-  bool PassesThrough(const Ref<Element>& picked) const { return layer && (*layer)->Contains(picked); }
   // One line for a developer's report.
   std::string NameplateMeshStats() const;
 
@@ -71,8 +69,6 @@ class Nameplates {
   void RetireUnwanted();
   Plate& CreateNameplate(const NameplateCandidate& candidate);
   void CollectNameplateOccluders();
-  void CollectCards();
-  bool UnderCard(const NameplateFace& face, Vec2 point) const;
   void Place(Plate& plate, const WorldEntity& actor);
   void RefreshFace(Plate& plate, const WorldEntity& actor);
   void RefreshTexts(Plate& plate, const WorldEntity& actor);
@@ -89,17 +85,14 @@ class Nameplates {
   std::optional<HudElement> layer;
   Ref<NameplateMeshRenderer> mesh;
   bool meshEnabled = true;
-  bool turned = false;  // the press on a plate has turned the camera, and is no tap
   DisplayLookupWatch lookups;
   std::vector<Plate> plates;
   std::vector<Ref<NameplateView>> pool;  // unused views, hidden in the layer
   std::vector<NameplateCandidate> candidates;
   std::vector<NameplateOccluder> occluders;
-  std::vector<Ref<Element>> glass;
-  std::vector<Rect> cards;  // boxes of the HUD's cards in the panel
   std::unordered_map<int, SightMemory> sightMemory;
   std::size_t sightCursor = 0;
-  double nextSight = 0, nextCards = 0, now = 0, elapsed = 0;
+  double nextSight = 0, now = 0, elapsed = 0;
 };
 
 }  // namespace orvessa

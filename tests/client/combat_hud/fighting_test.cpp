@@ -3,7 +3,6 @@
 #include "hud/others_hud.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/preferences.h"
-#include "session/senders/message_senders.h"
 #include "settings/controls/control_settings.h"
 #include "state/messages/chat.h"
 #include "support/client/careful_player.h"
@@ -285,7 +284,7 @@ TEST(NearbyLoot, ListsThreeThingsAndEachTapBringsOneIntoTheBag) {
   EXPECT_FALSE(rig.Sees("#hud-loot"));
 }
 
-TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoorsAndCards) {
+TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoors) {
   FightRig rig;
   rig.Until([&] { return rig.hud.nameplates.ShownFace(rig.OwnId()); });
   const auto mesh = rig.player.Get<NameplateMeshRenderer>("#nameplate-mesh");
@@ -303,57 +302,9 @@ TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoorsAndCar
   EXPECT_FALSE(rig.Sees(".nameplate-name"));
   EXPECT_EQ(mesh->Plates(), 1);
 
-  const Ref<Element> card = ToolkitUI::Box(rig.features.document.hud, "glass");
-  card->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  rig.Advance(0.5);
-  EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
-  card->Remove();
-  rig.Advance(0.5);
-  EXPECT_TRUE(rig.hud.nameplates.ShownFace(rig.OwnId()));
-
   rig.hud.nameplates.hooks.closedDoorBlocks = [](Vec3, Vec3, int) { return true; };
   rig.Advance(0.5);
   EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
-}
-
-TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
-  FightRig rig;
-  rig.Command("market");
-  const GameCamera& camera = rig.hud.combat.Context().camera;
-  rig.Until([&] { return rig.Sees(".private-store-sign"); });
-  const float yaw = camera.Yaw();
-  const Vec2 sign = rig.player.Get(".private-store-sign")->PanelRect().Center();
-  rig.player.Drag(sign, sign - Vec2(100, 0));
-  rig.Look();
-  EXPECT_NE(camera.Yaw(), yaw);
-  EXPECT_EQ(rig.combat.TargetId(), 0);
-}
-
-TEST(Nameplates, AStoresSignHidesOnceACardReachesItsWords) {
-  FightRig rig;
-  rig.Command("market");
-  rig.Until([&] { return rig.Sees(".private-store-sign"); });
-  const Ref<Element> sign = rig.player.Get(".private-store-sign");
-  const Ref<Element> card = ToolkitUI::Box(rig.features.document.hud, "glass");
-  card->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  card->Set(style::Top, std::min(0.0f, sign->PanelRect().y));
-  for (const auto& [reach, opacity] : {std::pair{4, 1}, {20, 0}}) {
-    card->Set(style::Width, sign->PanelRect().x + float(reach));
-    rig.Advance(0.5);
-    EXPECT_EQ(sign->Resolved(style::Opacity), opacity) << reach;
-  }
-}
-
-TEST(Nameplates, WhatIsSaidCoversTheSignsOfStores) {
-  FightRig rig;
-  rig.Command("market");
-  rig.Until([&] { return rig.Sees(".private-store-sign"); });
-  senders::Say(*rig.client.session, "Кто со мной?", ChatChannel::Say).Ignore();
-  rig.Until([&] { return rig.Sees("Кто со мной?"); });
-  const Ref<Element> own = rig.player.Get("#nameplate-" + std::to_string(rig.OwnId()));
-  ASSERT_GT(own->Parent()->Count(), 2);
-  own->MoveTo(1);
-  rig.Until([&] { return own->Index() == own->Parent()->Count() - 1; });
 }
 
 // The number of nameplates is limited, however large the crowd is.
