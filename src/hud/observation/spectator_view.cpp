@@ -1,8 +1,6 @@
 #include "hud/observation/spectator_view.h"
 
-#include "engine/render/camera.h"
 #include "engine/render/renderer.h"
-#include "world/camera/avatar_camera_focus.h"
 #include "world/camera/game_camera.h"
 #include "world/engine_position.h"
 
@@ -14,26 +12,13 @@ constexpr std::uint32_t HidingReason = 1 << 7;  // the last of the bits that are
 }  // namespace
 
 void SpectatorView::UpdateSpectator(const ObservationStatus* status) {
-  const bool watches = status && status->Watching() && !status->inMatch && m.Player();
-  if (!watches && revision) ExitSpectator();
-  if (watches) {
-    if (!revision) EnterSpectator();
-    if (std::exchange(revision, status->revision) != status->revision) ApplySpectatorView(*status);
+  if (!status || !status->Watching() || status->inMatch || !m.Player()) {
+    if (revision) ExitSpectator();
+    return;
   }
-  if (!watches && !IsCameraInHead()) {
-    ShowSpectatorBody();
-    rehideAt = 0;
-  } else if (m.Now() >= rehideAt) {
-    HideSpectatorBody();
-  }
-}
-
-bool SpectatorView::IsCameraInHead() const {
-  const SceneObject* avatar = m.Player() ? m.actors.Avatar(m.Player()->objectId) : nullptr;
-  const AvatarCameraFocus* focus = avatar ? avatar->Find<AvatarCameraFocus>() : nullptr;
-  // The camera has to leave by a little more than it entered, to prevent flickering.
-  return focus && glm::distance(focus->Position(), m.camera.View().Owner().Position()) <
-                      (hidden.empty() ? HeadRadius : 1.15f * HeadRadius);
+  if (!revision) EnterSpectator();
+  if (std::exchange(revision, status->revision) != status->revision) ApplySpectatorView(*status);
+  if (m.Now() >= rehideAt) HideSpectatorBody();
 }
 
 void SpectatorView::EnterSpectator() {

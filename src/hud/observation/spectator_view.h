@@ -11,12 +11,10 @@ class Renderer;
 
 namespace orvessa {
 
-// While the player watches, his body is hidden and the stick moves the camera. The body is also hidden while a wall
-// presses the camera into its head, which is hollow.
+// While the player watches, his body is hidden and the stick moves the camera.
 class SpectatorView {
  public:
   static constexpr float FarthestCamera = 60, LeastPitch = 12;
-  static constexpr float HeadRadius = 0.16f;             // with hood or hat
   static constexpr double SpectatorRehideSeconds = 0.5;  // interval for hiding equipment that was put on meanwhile
 
   explicit SpectatorView(Movement& movement) : m(movement) {}
@@ -28,7 +26,6 @@ class SpectatorView {
   void EnterSpectator();
   void ExitSpectator();
   void ApplySpectatorView(const ObservationStatus& status);
-  bool IsCameraInHead() const;
   void HideSpectatorBody();
   void ShowSpectatorBody();
 

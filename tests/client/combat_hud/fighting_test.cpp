@@ -347,16 +347,6 @@ TEST(Observation, FreesTheCameraHidesTheBodyAndSaysHowToLeave) {
   EXPECT_FALSE(rig.features.controls->movement.state.spectating || body.HiddenFor() != 0);
 }
 
-TEST(Observation, ShowsNoHeadFromWithin) {
-  FightRig rig;
-  const Renderer& body = *rig.features.actors.Avatar(rig.OwnId())->FindBelow<Renderer>(Include::Everything);
-  float room = 0.1f;  // between the head and a wall behind it
-  rig.features.view.Orbit().actorLimit = [&](Vec3, Vec3, float distance, float) { return std::min(distance, room); };
-  rig.Until([&] { return body.HiddenFor() != 0; });
-  room = 10;
-  rig.Until([&] { return body.HiddenFor() == 0; });
-}
-
 TEST(Fallbacks, WithoutTheirSheetOneStillActsAndRises) {
   const DamagedResources damaged{"MobileInterface/Combat.css"};
   FightRig rig;
