@@ -61,7 +61,7 @@ void JoystickMovement::HandleMovement() {
   if (state.spectating) return HandleSpectatorStick();
 
   const Vec2 stick = ReadStick();
-  const bool moving = IsPushed(stick, m.state.joystick) && !m.RefusesToWalk();
+  const bool moving = IsPushed(stick, m.state.joystick);
   moving ? Steer(stick) : HandleRelease();
   state.wasMoving = moving;
   m.player.FlushMovement();

@@ -1,22 +1,8 @@
 #include "controls/movement/movement.h"
 
-#include "protocol/localization.h"
 #include "world/camera/game_camera.h"
 
 namespace orvessa {
-
-std::string Movement::StoreRefusal() const {
-  if (!Player()->HasStoreSign()) return {};
-  return Player()->HasWorkshop() ? L::T("Сначала закройте свою мастерскую: коснитесь её вывески")
-                                 : L::T("Сначала закройте свою лавку: коснитесь её вывески");
-}
-
-bool Movement::RefusesToWalk() const {
-  std::string reason = StoreRefusal();
-  if (reason.empty()) return false;
-  if (hooks.refused) hooks.refused(std::move(reason));
-  return true;
-}
 
 bool Movement::PlayerUsesGround() const {
   const WorldEntity* own = Player();

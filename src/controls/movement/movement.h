@@ -25,11 +25,6 @@ struct Movement final : ControlContext, PlayerControl {
   Swimming swimming{*this};
   DestinationMarker marker{*this};
 
-  // Returns why the character cannot walk while its own store or workshop is open; empty when neither is.
-  std::string StoreRefusal() const;
-  // Returns true, and tells the player why, when an open store keeps the character from walking.
-  bool RefusesToWalk() const;
-
   bool PlayerUsesGround() const override;
   bool GroundBlocked() const override { return state.gate.Blocked(); }
   bool GroundedPlayerStep(Vec3 current, Vec3 next) override { return player.GroundedPlayerStep(current, next); }

@@ -39,7 +39,7 @@ void RoutedMovement::TapGround(Vec2 screen) {
   if (Offer(MovementHooks::GroundAim, screen) || m.state.spectating || Offer(MovementHooks::Ships, screen)) return;
   if (m.hooks.dropPendingBoarding) m.hooks.dropPendingBoarding();
   if (Offer(MovementHooks::GroundItems, screen) || !ControlSettings::tapToMove()) return;
-  if (!m.Entered() || m.state.commands.StopOutstanding() || m.RefusesToWalk()) return;
+  if (!m.Entered() || m.state.commands.StopOutstanding()) return;
 
   const Ray ray = m.RayThrough(screen);
   const std::optional<Vec3> hit = m.world.TryWorldPoint(ray, Movement::TapReach);
@@ -72,7 +72,6 @@ std::optional<std::string> RoutedMovement::RoutedMoveUnavailable() const {
   if (!m.Entered() || !m.Player()) return L::T("Для движения нужно войти в мир.");
   if (m.Player()->dead) return L::T("Персонаж погиб и не может двигаться.");
   if (m.Halted() || !m.client.worldLoadError.empty()) return L::T("Дождитесь загрузки территории.");
-  if (std::string reason = m.StoreRefusal(); !reason.empty()) return reason;
   return std::nullopt;
 }
 

@@ -173,14 +173,6 @@ TEST_F(Controls, WhoSitsGetsUpToWalkToCastAndAfterATeleport) {
   RunUntil([&] { return !sits(); });
 }
 
-TEST_F(Controls, WhoKeepsAStoreIsToldWhyHeStays) {
-  rig.client.stores.world.Player()->operationType = StoreOperation::Sell;
-  rig.Play("press ~82550,148350\n release\n see Сначала закройте свою лавку");
-  EXPECT_FALSE(controls.movement.state.route.Active());
-  rig.Play("hold W\n frames 5");
-  EXPECT_THAT(rig.Sent(Move), IsEmpty());
-}
-
 TEST_F(Controls, WhoIsNotLedToATappedPlaceIsToldSo) {
   rig.Mute(Move);
   rig.Play("press ~82550,148350\n release");
