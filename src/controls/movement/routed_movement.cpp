@@ -59,12 +59,8 @@ void RoutedMovement::TapGround(Vec2 screen) {
 
 // After a tap on a wall, a roof or the sky, the character walks in that direction.
 std::optional<Vec3> RoutedMovement::TappedGoal(const Ray& ray, std::optional<Vec3> hit, Vec3 origin) {
-  if (const std::optional<Vec3> water = WaterZones::Raycast(ray, Movement::TapReach)) {
-    // A tap on the water leads along its surface, or at a diver's depth, and not down to the bed.
-    const float depth = std::min(origin.y, water->y);
-    if (!hit || hit->y < depth) return ray.At((depth - ray.origin.y) / ray.direction.y);
-  }
   if (hit && (WaterZones::Surface(*hit) || !m.PlayerUsesGround() || m.stick.WalkableTap(*hit))) return hit;
+  if (const std::optional<Vec3> water = hit ? std::nullopt : WaterZones::Raycast(ray, Movement::TapReach)) return water;
   return m.PlayerUsesGround() ? m.stick.TapDirectionTarget(ray, origin, hit) : std::nullopt;
 }
 

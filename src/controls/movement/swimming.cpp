@@ -58,8 +58,6 @@ Task<> Swimming::SwimDepthStep(Way way) {
   const float lowest = bed ? *bed + SwimBedClearance : -INFINITY;
   if (lowest >= position.y - ShortestDive) return Task<>::Done();
   const float highest = WaterZones::Surface(position, 1).value_or(INFINITY);
-  // At the surface, this only takes back a dive that has just begun. A way goes on.
-  if (way == Way::Up && m.state.route.Active() && highest <= position.y + ShortestDive) return Task<>::Done();
   target.y = std::max(std::min(position.y + float(way) * SwimDepthStepMetres, highest), lowest);
   m.routed.CancelMapMovement(AfterRoute::GoOn);  // otherwise the swimmer would return to the depth of that way
   return AsyncAction([&] { return senders::Move(*m.client.session, ToServer(target), player->position); })();

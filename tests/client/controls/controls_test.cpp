@@ -1,6 +1,5 @@
 #include "controls/control_features.h"
 #include "sample_game/places.h"
-#include "sample_game/terrain.h"
 #include "support/client/signing_in.h"
 #include "world/camera/game_camera.h"
 #include "world/engine_position.h"
@@ -179,36 +178,14 @@ TEST_F(Controls, WhoIsNotLedToATappedPlaceIsToldSo) {
   RunUntil([&] { return rig.Sees("Сервер не нашёл путь"); }, 20);
 }
 
-TEST_F(Controls, ATapOnTheSeaLeadsAlongItsSurface) {
-  servers.RunCommand("teleport 82500 150300 -3680");
-  rig.Play("at 82500 150300\n loaded\n face 180 30\n press ~82300,150300\n release");
-  ASSERT_TRUE(controls.movement.state.route.Active());
-  EXPECT_NEAR(ToServer(controls.movement.state.route.Goal()).z, sample::WaterLevel, 1);
-}
-
-TEST_F(Controls, ATapLeadsADiverToWhatHeSeesThere) {
-  servers.RunCommand("teleport 82500 152500 -4000");
-  rig.Play("at 82500 152500\n loaded\n face 180 60\n zoom 10\n frames 30");
-  const Vec3 own = EnginePosition(rig.client.stores.world.Player()->position), wanted = own + Vec3(1, 0, 2);
-  controls.combat.Tap(Vec2(camera.View().ToScreen(wanted)));
-  ASSERT_TRUE(controls.movement.state.route.Active());
-  EXPECT_LT(glm::distance(controls.movement.state.route.Goal(), wanted), 0.1f);
-}
-
 TEST_F(Controls, ASwimmerWhoComesUpDoesNotGoOnToTheBottom) {
   const auto& route = controls.movement.state.route;
   servers.RunCommand("teleport 82200 150400");
   RunUntil([&] { return rig.client.stores.world.Player()->movementMedium == WorldEntity::WaterMedium; });
   controls.movement.routed.RequestMapMove(82200, 151000);
   RunUntil([&] { return route.Active(); });
-  const auto step = [&](Swimming::Way way) { controls.movement.swimming.SwimDepthStep(way).Detach(); };
-  step(Swimming::Way::Up);
-  EXPECT_TRUE(route.Active()) << "at the surface";
-  step(Swimming::Way::Down);
+  controls.movement.swimming.SwimDepthStep(Swimming::Way::Up).Detach();
   EXPECT_FALSE(route.Active());
-  rig.Sent();
-  step(Swimming::Way::Up);
-  EXPECT_THAT(rig.Sent(Move), SizeIs(1)) << "the dive is taken back";
 }
 
 TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
