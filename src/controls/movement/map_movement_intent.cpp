@@ -6,7 +6,7 @@
 namespace orvessa {
 namespace {
 
-constexpr float ArrivalDistanceMetres = 1, CloseEnoughMetres = 3, TapArrivalMetres = 0.08f, TapCloseEnoughMetres = 1;
+constexpr float ArrivalDistanceMetres = 1, CloseEnoughMetres = 3, TapArrivalMetres = 0.08f, TapCloseEnoughMetres = 0.3f;
 constexpr double RouteStartSeconds = 4, StallSeconds = 10, GroundWaitSeconds = 30;
 constexpr float MinimumProgressMetres = 0.25f, ResendProgressMetres = 5;
 constexpr int MaximumResends = 3;

@@ -112,10 +112,17 @@ TEST(Route, OfATapEndsCloserToItsGoalThanOneOfTheMap) {
   }
 }
 
-TEST(Route, OfATapHasArrivedWhereAWallStopsItJustBeforeItsGoal) {
-  for (const auto& [left, state] : {std::pair(0.9f, MapMovementState::Arrived), {1.1f, MapMovementState::Moving}}) {
+TEST(Route, ThatStopsShortOfItsGoalHasArrivedOnlyCloseToIt) {
+  const struct {
+    RouteSource source;
+    float left;
+    MapMovementState state;
+  } cases[] = {{RouteSource::Map, 2.5f, MapMovementState::Arrived},
+               {RouteSource::Tap, 2.5f, MapMovementState::Moving},
+               {RouteSource::Tap, 0.25f, MapMovementState::Arrived}};
+  for (const auto& [source, left, state] : cases) {
     MapMovementIntent route;
-    route.Begin({}, {5, 0, 0}, 0, RouteSource::Tap);
+    route.Begin({}, {5, 0, 0}, 0, source);
     route.Next({{}, 0, true, false});
     route.Next({{5 - left, 0, 0}, 5, true, false});
     EXPECT_EQ(route.State(), state) << left;
