@@ -9,7 +9,6 @@
 #include "engine/render/mesh.h"
 #include "engine/render/mesh_memory.h"
 #include "engine/render/skin_pose.h"
-#include "settings/graphics/game_graphics_settings.h"
 #include "world/camera/game_camera.h"
 #include "world/obstruction/camera_obstruction.h"
 
@@ -89,14 +88,9 @@ const WorldEntity* ActorPicking::Pickable(int id, const ShownActor& shown) const
   const WorldEntity* player = c.Player();
   const WorldEntity* actor = IsShown(&shown) ? c.client.stores.world.Find(id) : nullptr;
   if (!player || !actor || actor == player) return nullptr;
-  // A name shows where an actor is, even if its figure is missing or lost in the fog.
-  const bool named =
-      id == c.client.stores.TargetId() ||
-      glm::distance(shown.position, EnginePosition(player->position)) <= GameGraphicsSettings::NameplateDistance();
   const Camera& camera = c.camera.View();
-  const bool drawn = (!shown.view.anchor || actor->IsDoor()) &&
-                     glm::distance(shown.position, camera.Owner().Position()) <= camera.farPlane;
-  return named || drawn ? actor : nullptr;
+  const bool inFog = glm::distance(shown.position, camera.Owner().Position()) > camera.farPlane;
+  return inFog ? nullptr : actor;
 }
 
 void ActorPicking::FindParts(const ShownActor& shown, Parts& known) const {

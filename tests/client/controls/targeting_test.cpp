@@ -94,28 +94,18 @@ TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
   }
 }
 
-TEST_F(Targeting, ATapPassesThoseOfWhomNeitherFigureNorNameIsSeen) {
-  constexpr int Far = 3000, Near = 300;
+TEST_F(Targeting, ATapPassesThoseInTheFog) {
   constexpr float ClearAir = 100, Fog = 2;
   sandbox::Actor noFigure = sandbox::Npc(First, *sample::FindNpc(sample::npcs::Wolf), {sample::places::Square});
   noFigure.body.templateId = 1;
   Play("face 0 20");
-  const struct {
-    sandbox::Actor actor;
-    int east;
-    float sight;
-    bool seen;
-  } cases[] = {{sandbox::CrowdMember(0), Far, ClearAir, true},
-               {sandbox::CrowdMember(0), Far, Fog, false},
-               {sandbox::CrowdMember(0), Near, Fog, true},
-               {noFigure, Far, ClearAir, false},
-               {noFigure, Near, ClearAir, true}};
-  for (int id = First; const auto& [actor, east, sight, seen] : cases) {
-    SCOPED_TRACE(id - First);
+  for (int id = First; const sandbox::Actor& actor : {sandbox::CrowdMember(0), noFigure}) {
     features.view.Orbit().View().farPlane = ClearAir;
-    Put(actor, id, east, 0);
-    features.view.Orbit().View().farPlane = sight;
-    EXPECT_EQ(combat.ActorAt(OnScreen(id)), seen ? id : 0);
+    Put(actor, id, 3000, 0);
+    for (const auto& [sight, picked] : {std::pair(ClearAir, id), {Fog, 0}}) {
+      features.view.Orbit().View().farPlane = sight;
+      EXPECT_EQ(combat.ActorAt(OnScreen(id)), picked);
+    }
     Receive(packets::DeleteObject(id++));
   }
 }
@@ -169,8 +159,6 @@ TEST_F(Targeting, AChoiceThatIsNotAnsweredHoldsUpOthersForThreeSecondsAndSaysSo)
   combat.Select(Second);
   EXPECT_THAT(Sent(Action), SizeIs(1));
   Advance(0.2);
-  player.Wait(0.2);
-  EXPECT_TRUE(player.Get("#hud-primary-action")->HasClass("hud-attack-idle"));
   EXPECT_TRUE(Sees("Нет подтверждения выбора цели"));
   combat.Select(Second);
   EXPECT_THAT(Sent(Action), ElementsAre(StartsWith(Wire("1F 02010000"))));
@@ -214,6 +202,8 @@ TEST_F(Targeting, WhileATargetIsBeingSelectedNothingIsAskedOfTheOneBefore) {
   PutWolf(Second, 200);
   Confirm(First);
   combat.Select(Second);
+  player.Wait(0.2);
+  EXPECT_TRUE(player.Get("#hud-primary-action")->HasClass("hud-attack-idle"));
   Tap("#hud-primary-action");
   features.hud->Actions().ExecuteBasicAction(Trade).Wait();
   Confirm(Second);
