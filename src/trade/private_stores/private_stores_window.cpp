@@ -76,7 +76,6 @@ Task<> PrivateStoresWindow::ViewSelectedPrivateStore() {
   }
   leftSetUp = false;
   const std::int32_t id = owner->objectId;
-  if (!store.Pending()) PutAside();
   if (!Online() || !store.BeginView(id, Now())) return Task<>::Done();
   atHome = false;
   return Follow([this, id, at = player->position] { return senders::SelectTarget(Session(), id, at); });
@@ -86,10 +85,7 @@ Task<> PrivateStoresWindow::SelectPrivateStoreTab(int index) {
   constexpr int Package = 1, Buying = 2;
   constexpr int Actions[] = {SellAction, PackageAction, BuyAction};
   packageSale = index == Package;
-  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys()) {
-    PutAside();
-    return OpenPrivateStoreAction(Actions[index]);
-  }
+  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys()) return OpenPrivateStoreAction(Actions[index]);
   ++edits;
   return Task<>::Done();
 }
@@ -130,10 +126,7 @@ Task<> PrivateStoresWindow::ConfirmPrivateStore() {
   // Create the request now: the bag may change while the sign is being sent.
   const Bytes confirmed = PrivateStoresRequests::Confirmed(*quote, store, Bag());
   std::optional<std::string> failure;
-  if (quote->own) {
-    lastSigns[quote->kind] = quote->title;
-    failure = co_await FailureOf(senders::SetPrivateStoreMessage, quote->kind, quote->title);
-  }
+  if (quote->own) failure = co_await FailureOf(senders::SetPrivateStoreMessage, quote->kind, quote->title);
   if (!failure && store.IsCurrentOperation(generation))
     failure = co_await FailureOf(senders::SubmitPrivateStore, confirmed);
   if (failure) store.FailOperation(generation, *failure);
@@ -172,9 +165,6 @@ void PrivateStoresWindow::TakeNewList() {
         drafts[row->slot] = {Concat(listed.orderQuantity), Concat(listed.unitPrice)};
       }
     }
-    if (sign.empty()) sign = lastSigns[store.Kind()];  // the list says only what the last store has offered
-    if (auto begun = putAside.extract(store.Kind())) TakeUp(std::move(begun.mapped()));
-    if (!store.Buys()) LimitToBag();
   } else if (store.Packaged()) {
     SelectPrivateStorePackage();
   }
@@ -182,38 +172,6 @@ void PrivateStoresWindow::TakeNewList() {
   atHome = false;
   shown = true;
   slot.Show(GameWindowKind::PrivateStores);
-}
-
-// Keeps what the player has entered for his store until its list is shown again.
-void PrivateStoresWindow::PutAside() {
-  if (store.Own() && store.HasList() && store.SettingUp()) putAside[store.Kind()] = {sign, ChosenGoods()};
-}
-
-// The rows of a new list have other slots, so goods are recognised by their object and item.
-std::map<PrivateStoresWindow::GoodsId, PrivateStoresWindow::PrivateStoreDraft> PrivateStoresWindow::ChosenGoods()
-    const {
-  std::map<GoodsId, PrivateStoreDraft> goods;
-  for (const PrivateStoreRow* row : Picked()) goods[IdOf(*row)] = drafts.at(row->slot);
-  return goods;
-}
-
-void PrivateStoresWindow::TakeUp(SetUp begun) {
-  sign = std::move(begun.sign);
-  drafts.clear();
-  draftIncomplete = false;
-  for (const PrivateStoreRow& row : *store.Available()) {
-    if (auto goods = begun.goods.extract(IdOf(row))) drafts[row.slot] = std::move(goods.mapped());
-  }
-}
-
-// The player may have parted with some of the goods since he chose them.
-void PrivateStoresWindow::LimitToBag() {
-  for (const PrivateStoreRow* row : Picked()) {
-    const InventoryItem* item = Bag().FindItem(row->item.objectId);
-    if (!item || PrivateStoreTaken(row->slot) <= item->count) continue;
-    drafts.at(row->slot).quantity = Concat(item->count);
-    ++edits;
-  }
 }
 
 void PrivateStoresWindow::ServerMessage(const SystemMessage& message) {
@@ -235,8 +193,6 @@ void PrivateStoresWindow::PrivateStoreListChanged() {
 void PrivateStoresWindow::Observe() {
   if (store.Observe(Now(), Bag(), PrivateStoreOwnerOpen())) PrivateStoreListChanged();
   if (store.Pending()) return;
-  const bool bagChanged = std::exchange(bagSeen, Bag().ContentRevision()) != Bag().ContentRevision();
-  if (bagChanged && store.Own() && store.HasList() && store.SettingUp() && !store.Buys()) LimitToBag();
   if (nextAction >= 0) {
     const int action = std::exchange(nextAction, -1);
     if (store.OwnOperationType() == StoreOperation::None && !store.Closed() &&
@@ -259,7 +215,6 @@ void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;
   ForgetNotice();
   nextAction = -1;
-  PutAside();
   store.Close();
   leftSetUp = true;
   drafts.clear();
@@ -275,11 +230,6 @@ void PrivateStoresWindow::Reset() {
   notice.clear();
   filter.clear();
   ++edits;
-}
-
-void PrivateStoresWindow::OtherCharacter() {
-  putAside.clear();
-  lastSigns.clear();
 }
 
 void PrivateStoresWindow::Open() {

@@ -32,12 +32,6 @@ class PrivateStoresWindow final : public GameWindow {
   struct PrivateStoreDraft {
     std::string quantity = "1", price;
   };
-  using GoodsId = std::pair<std::int32_t, std::int32_t>;  // object id, which is 0 for goods to be bought, and item id
-  // What the player has entered for a store that is not open yet.
-  struct SetUp {
-    std::string sign;
-    std::map<GoodsId, PrivateStoreDraft> goods;
-  };
   // Elements that are updated from the draft without a rebuild. All of them exist while a list is shown.
   struct Parts {
     Ref<Element> goods;
@@ -51,7 +45,6 @@ class PrivateStoresWindow final : public GameWindow {
   void Observe() override;
   void Close() override;
   void Reset() override;
-  void OtherCharacter() override;
   void Open() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }
@@ -71,11 +64,6 @@ class PrivateStoresWindow final : public GameWindow {
   // ---- What the server reports
   void TakeNewList();
   void PrivateStoreListChanged();
-  static GoodsId IdOf(const PrivateStoreRow& row) { return {row.item.objectId, row.item.itemId}; }
-  void PutAside();
-  std::map<GoodsId, PrivateStoreDraft> ChosenGoods() const;
-  void TakeUp(SetUp begun);
-  void LimitToBag();
   const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }
   bool PrivateStoreOwnerOpen() const;
   std::string PrivateStoreOwnerName() const;
@@ -122,16 +110,13 @@ class PrivateStoresWindow final : public GameWindow {
   std::string LineText(const PrivateStoreRow& row) const;
   bool Full() const { return store.Own() && store.LimitsKnown() && std::ssize(drafts) >= store.Limit(); }
 
-  std::map<std::int32_t, PrivateStoreDraft> drafts;   // by slot
-  bool draftIncomplete = false;                       // the store lists something that the player no longer has
-  std::map<PrivateStoreKind, SetUp> putAside;         // until the player goes on with it
-  std::map<PrivateStoreKind, std::string> lastSigns;  // of the stores that he has opened
+  std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
+  bool draftIncomplete = false;                      // the store lists something that the player no longer has
   bool packageSale = false;
   std::int32_t nextAction = -1;  // the action to begin once the open store has closed
   bool shown = false, leftSetUp = false;
   bool atHome = false;  // the player has opened the window himself, so it does not show the last store that he visited
   std::int64_t edits = 0;
-  std::int64_t bagSeen = 0;  // revision of the bag to which the set-up was limited last
   std::string sign, notice, filter;
 
   Parts parts;

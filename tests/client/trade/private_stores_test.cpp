@@ -5,7 +5,6 @@
 #include "hud/hud_features.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
-#include "session/senders/inventory_senders.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"
 
@@ -110,7 +109,6 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Tap("#private-store-change");
   EXPECT_THAT(rig.Sent(), ElementsAre("96", StartsWith("56")));
   EXPECT_TRUE(rig.Sees("× 4 · 100 остр"));
-  EXPECT_EQ(rig.player.Get<TextField>("#private-store-sign")->Value(), "Сельдь");
   rig.Tap("#private-store-open");
   rig.Advance(10);
   EXPECT_EQ(Money(), money + 100);
@@ -118,93 +116,16 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Всё продано, лавка закрыта"));
 }
 
-TEST_F(PrivateStores, WhatWasEnteredForTheStoreStaysUntilItOpens) {
+TEST_F(PrivateStores, EachNewListBeginsTheSetUpAgain) {
   OpenAction(PrivateStoresWindow::SellAction);
-  const auto row = [&] {
-    const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
-    return std::ranges::find(rows, Herring, [](const PrivateStoreRow& each) { return each.item.itemId; })->slot;
-  };
-  const auto value = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
-  rig.Tap(Concat("#private-store-pick-", row()));
-  rig.Type(Concat("#private-store-price-", row()), "25");
+  rig.Tap("#private-store-pick-1");
   rig.Type("#private-store-sign", "Сельдь");
-  const auto isStillThere = [&] {
-    EXPECT_EQ(value("#private-store-sign"), "Сельдь");
-    EXPECT_EQ(value(Concat("#private-store-price-", row())), "25");
-  };
+  rig.Tap("#private-store-tab-1");
+  EXPECT_FALSE(rig.Sees("Добавьте предметы слева")) << "a package is set up in the same list";
   rig.Tap("#private-store-tab-2");
-  EXPECT_EQ(value("#private-store-sign"), "");
   rig.Tap("#private-store-tab-0");
-  isStillThere();
-
-  rig.Open(GameWindowKind::Commerce);
-  OpenAction(PrivateStoresWindow::SellAction);
-  isStillThere();
-
-  rig.Command("target Велена");
-  rig.Tap("#private-store-target");
-  EXPECT_TRUE(rig.Sees("Личная лавка - Велена"));
-  rig.Tap("#window-close");
-  OpenAction(PrivateStoresWindow::SellAction);
-  isStillThere();
-
-  rig.Tap("#window-close");
-  OpenAction(PrivateStoresWindow::SellAction);
-  isStillThere();
-  rig.Tap("#private-store-open");
-  rig.Tap("#private-store-quit");
-  OpenAction(PrivateStoresWindow::SellAction);
-  EXPECT_EQ(value("#private-store-sign"), "Сельдь");
-  rig.Type("#private-store-sign", "");
-  rig.Tap("#private-store-open");
-  rig.Tap("#private-store-quit");
-  OpenAction(PrivateStoresWindow::SellAction);
-  EXPECT_EQ(value("#private-store-sign"), "");
-}
-
-TEST_F(PrivateStores, TheSetUpWaitsAtTheChoiceOfTheCharacterButNotForAnotherOne) {
-  OpenAction(PrivateStoresWindow::SellAction);
-  const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
-  const int slot = std::ranges::find(rows, Herring, [](const PrivateStoreRow& row) { return row.item.itemId; })->slot;
-  rig.Tap(Concat("#private-store-pick-", slot));
-  rig.Type(Concat("#private-store-price-", slot), "25");
-  rig.Type("#private-store-sign", "Сельдь");
-  for (const bool another : {false, true}) {
-    rig.Tap("#window-close");
-    rig.VisitCharacters(another);
-    OpenAction(PrivateStoresWindow::SellAction);
-    EXPECT_EQ(rig.player.Get<TextField>("#private-store-sign")->Value(), another ? "" : "Сельдь");
-    EXPECT_EQ(rig.Sees("Добавьте предметы слева"), another);
-  }
-}
-
-TEST_F(PrivateStores, ARowOfTheSetUpHoldsNoMoreThanThePlayerStillHas) {
-  rig.Command(Concat("give ", Tessar, " 3"));
-  const auto row = [&] {
-    const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
-    const auto found = std::ranges::find(rows, Tessar, [](const PrivateStoreRow& each) { return each.item.itemId; });
-    return found == rows.end() ? 0 : found->slot;
-  };
-  const auto drop = [&](std::int64_t count, bool closes = true) {
-    if (closes) rig.Tap("#window-close");
-    const InventorySkillsStore& bag = rig.client.stores.inventorySkills;
-    const InventoryItem item =
-        *std::ranges::find(*bag.Items(), Tessar, [](const auto& entry) { return entry.second->itemId; })->second;
-    senders::DropInventoryItem(*rig.client.session, item, count, rig.client.stores.world.Player()->position).Detach();
-    rig.Settle();
-    if (closes) OpenAction(PrivateStoresWindow::SellAction);
-  };
-  OpenAction(PrivateStoresWindow::SellAction);
-  rig.Tap(Concat("#private-store-pick-", row()));
-  rig.Type(Concat("#private-store-amount-", row()), "2");
-  rig.Type(Concat("#private-store-price-", row()), "70");
-  drop(1);
-  EXPECT_TRUE(rig.Sees("× 2 · 140 остр"));
-  drop(1, /*closes=*/false);  // or he gives it away in a trade in front of the window
-  EXPECT_TRUE(rig.Sees("× 1 · 70 остр") && rig.Enabled("#private-store-open"));
-  drop(1);
-  EXPECT_EQ(row(), 0);
   EXPECT_TRUE(rig.Sees("Добавьте предметы слева"));
+  EXPECT_EQ(rig.player.Get<TextField>("#private-store-sign")->Value(), "");
 }
 
 TEST_F(PrivateStores, TheOwnStoreClosesAfterALookAtOneOfTheOtherKind) {
