@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "data/labels/item_title_text.h"
-#include "engine/ui/subject.h"
 #include "runtime/text.h"
 #include "trade/private_stores/private_stores_window.h"
 #include "ui/presses/presses.h"
@@ -9,7 +8,6 @@
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
-#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -24,17 +22,6 @@ std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" �
 
 std::string RowName(std::string_view part, const PrivateStoreRow& row) {
   return Concat("private-store-", part, '-', row.slot);
-}
-
-// Text that changes with the store's terms. Another player's list is sent again after each deal, mostly with the same
-// terms; a new list of the own store discards what was typed.
-std::string TermsOf(const PrivateStoresStore& store) {
-  if (store.Own()) return Concat(store.ListRevision());
-  return PricesOf(*store.Rows(), [&](const PrivateStoreRow& row) {
-    const InventoryItem& item = row.item;
-    return Concat(item.objectId, ' ', item.itemId, '+', item.enchant, '=', row.unitPrice, '*',
-                  store.Packaged() ? item.count : 1);
-  });
 }
 
 void Put(Parent box, const std::string& field, std::int64_t amount) {
@@ -493,13 +480,9 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
                               : store.Buys()     ? L::T("Продать")
                               : store.Packaged() ? L::T("Купить пакет")
                                                  : L::T("Купить");
-  const auto go = [this, list = store.ListRevision()] {
-    return store.ListRevision() == list ? ConfirmPrivateStore() : Task<>::Done();
-  };
   parts.go = slot.toolkit.Request(
-      actions, caption, go,
+      actions, caption, [this] { return ConfirmPrivateStore(); },
       {.name = store.Own() ? "private-store-open" : "private-store-trade", .kind = ButtonKind::Primary});
-  SetSubject(parts.go, TermsOf(store));
 }
 
 std::string PrivateStoresWindow::DealHint() const {
