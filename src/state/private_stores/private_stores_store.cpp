@@ -371,12 +371,20 @@ bool PrivateStoresStore::Observe(double now, const InventorySkillsStore& bag, bo
     notice = L::T("Владелец закрыл лавку.");
     ++revision;
   }
-  if (std::isfinite(now) && operation.Overdue(now)) {
-    Fail(
+  if (std::isfinite(now) && operation.Overdue(now)) FailUnanswered(bag);
+  return snapshot != before;
+}
+
+void PrivateStoresStore::FailUnanswered(const InventorySkillsStore& bag) {
+  if (Operation() != Op::Trade)
+    return Fail(
         L::T("Ответ не подтверждён. Проверьте инвентарь и обновите лавку перед новым действием. Запрос не повторяется "
              "автоматически."));
-  }
-  return snapshot != before;
+  const bool bagChanged = trade && trade->inventoryRevision != bag.ContentRevision();
+  Fail(bagChanged ? L::T("Сделка не подтверждена, но инвентарь изменился. Проверьте инвентарь, затем снова нажмите на "
+                         "торговца.")
+                  : L::T("Сделка не состоялась: подойдите ближе к торговцу и нажмите на него ещё раз — товар или цена "
+                         "могли измениться."));
 }
 
 bool PrivateStoresStore::ServerMessage(const SystemMessage& message) {

@@ -129,6 +129,7 @@ class PrivateStoresStore {
   void ClearPending();
   void EndWith(std::string text, bool stillFresh);
   void Publish(PrivateStoreRows nextRows, PrivateStoreRows nextAvailable);
+  void FailUnanswered(const InventorySkillsStore& bag);
 
   // The store that is shown is the player's own (`own`) or another player's. It is in one of four states:
   //

@@ -71,15 +71,15 @@ double ReadOffering(WireReader& reader, bool shop) {
 const char* SilenceText(Op operation) {
   switch (operation) {
     case Op::Details:
-      return L::N("Сервер не ответил: создание недоступно во время каста, боя или открытой мастерской.");
     case Op::MakeSelf:
-    case Op::MakeShop: return L::N("Ответ не получен. Предмет мог быть создан — проверьте инвентарь.");
+      return L::N("Сервер не ответил: создание недоступно во время каста, боя или открытой мастерской.");
     case Op::Manage:
       return L::N("Сервер не открыл настройку мастерской: персонаж не должен сидеть, торговать или быть в бою.");
     case Op::SetShop:
       return L::N("Сервер не открыл мастерскую. Проверьте, что рядом нет другой лавки и персонаж не в бою.");
     case Op::ShopList:
-    case Op::ShopDetails: return L::N("Мастерская игрока не ответила: она закрыта или игрок слишком далеко.");
+    case Op::ShopDetails:
+    case Op::MakeShop: return L::N("Мастерская игрока не ответила: она закрыта или игрок слишком далеко.");
     default: return L::N("Ответ сервера не получен. Обновите список перед следующим действием.");
   }
 }

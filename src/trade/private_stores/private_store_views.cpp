@@ -292,9 +292,7 @@ void PrivateStoresWindow::BuildDeal(Parent pane) {
   const std::vector<const PrivateStoreRow*> picked = Picked();
   const int count = int(picked.size());
   BuildDealHeading(pane, count);
-  if (picked.empty() && !store.Own() && store.OwnerClosed()) {
-    ToolkitUI::EmptyState(pane, L::T("Владелец закрыл лавку."), "trade");
-  } else if (picked.empty()) {
+  if (picked.empty()) {
     const std::string title = store.Own() ? L::T("Добавьте предметы слева") : L::T("Выберите товар слева");
     std::string hint;
     if (store.Own()) {
@@ -487,7 +485,7 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
 
 std::string PrivateStoresWindow::DealHint() const {
   if (!store.Own()) {
-    if (store.OwnerClosed()) return drafts.empty() ? "" : L::T("Владелец закрыл лавку.");
+    if (store.OwnerClosed()) return L::T("Владелец закрыл лавку.");
     return store.Packaged() ? L::T("Лавка продаёт всё одним пакетом.") : "";
   }
   if (draftIncomplete)

@@ -57,7 +57,7 @@ const Payment Payments[] = {
     {"Shop", {}, Visit("shop", {"#commerce-add-9001"}), "#commerce-go", "40", 15, "Ответ пока не получен."},
     {"Warehouse", {}, Visit("deposit", {".commerce-add"}), "#commerce-go", "3b", 15, "Ответ пока не получен."},
     {"Exchange", {Give(9007, 9)}, Visit("multisell", {}), "#multisell-confirm", "b0", 15, "Ответ пока не получен."},
-    {"Store", {"market", "target Зорян"}, VisitStore, "#private-store-trade", "83", 8, "Ответ не подтверждён."},
+    {"Store", {"market", "target Зорян"}, VisitStore, "#private-store-trade", "83", 8, "Сделка не состоялась"},
     {"ItemShop", {}, Open(PrimeShop, {"#prime-add-4"}), "#prime-shop-buy", "d08a00", 10, "Покупка могла пройти"},
     {"CoinShop",
      {Give(91663, 100)},
@@ -122,7 +122,7 @@ const Payment Payments[] = {
      "#recipe-shop-order",
      "bf",
      8,
-     "Предмет мог быть создан"},
+     "Мастерская игрока не ответила"},
 };
 
 struct Paying : testing::TestWithParam<Payment> {

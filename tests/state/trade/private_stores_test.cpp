@@ -156,7 +156,12 @@ TEST_F(PrivateStores, APurchaseEndsByItsExactSumOrByAMessage) {
       {[&] { store.ServerMessage({129}); }, "В инвентаре нет места."},
       {[&] { store.Observe(1, bag, false); }, "Владелец закрыл лавку."},
       {[&] { store.Observe(8, bag, true); }, "Покупаем…"},
-      {[&] { store.Observe(8.1, bag, true); }, "Ответ не подтверждён."}};
+      {[&] { store.Observe(8.1, bag, true); }, "Сделка не состоялась"},
+      {[&] {
+         SetBag(999);
+         store.Observe(8.1, bag, true);
+       },
+       "но инвентарь изменился"}};
   for (const auto& [end, notice] : endings) {
     SetBag(1000);
     store.Fail();
