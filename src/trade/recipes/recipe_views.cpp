@@ -38,8 +38,6 @@ WindowFrame RecipesWindow::Frame() const {
 void RecipesWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), rows.page, tiles.page, deleteId, edits, notice, selected, shopSelected, run.left,
           run.Going(), craftIsBack, Bag().ContentRevision());
-  const WorldEntity* player = Stores().world.Player();
-  key.Add(player ? player->operationType : 0);
 }
 
 void RecipesWindow::Build(const ToolkitWindow& window) {

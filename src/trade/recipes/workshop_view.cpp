@@ -124,11 +124,9 @@ void RecipesWindow::BuildOffers(Parent pane) {
   ToolkitUI::Field(footer, L::T("Вывеска"), shopTitle, [this](const std::string& text) { shopTitle = text; },
                    {.name = "recipe-workshop-title", .enabled = editable, .maxLength = RecipesStore::MaximumSign});
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-actions");
-  const WorldEntity* player = Stores().world.Player();
-  const bool isShut = player && player->operationType == StoreOperation::None;  // otherwise the server would not answer
   slot.toolkit.Request(actions, L::T("Закрыть"), [this] { return QuitRecipeShop(); },
                        {.name = "recipe-workshop-quit",
-                        .enabled = !store.Pending() && store.ManagerId() > 0 && !isShut,
+                        .enabled = !store.Pending() && store.ManagerId() > 0,
                         .hint = L::T("Закрыть мастерскую")});
   slot.toolkit.Request(
       actions, L::T("Открыть мастерскую"), [this] { return OpenRecipeWorkshop(); },
