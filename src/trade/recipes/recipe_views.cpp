@@ -202,9 +202,6 @@ RecipesWindow::Bench RecipesWindow::BenchOf(std::int32_t id, bool shop) const {
 void RecipesWindow::BuildRecipeBench(Parent pane, bool shop) {
   pane->SetName(shop ? "recipe-shop-bench" : "recipe-bench");
   const std::int32_t id = Selected(shop);
-  // The set-up of a workshop may have loaded the other book.
-  const bool listed = shop ? store.Offer(id) != nullptr : store.Contains(id);
-  if (!listed) return void(ToolkitUI::EmptyState(pane, L::T("Выберите рецепт"), "recipe"));
   const Bench bench = BenchOf(id, shop);
   // Scroll positions are stored by the first class, so that each recipe has its own.
   const Ref<ScrollView> list = ToolkitUI::Scroll(pane, Concat("recipe-", id, " commerce-scroll recipe-details"));

@@ -153,9 +153,6 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
   if (store.View() != RecipeView::None && (!details || asked)) {
     shown = true;
     slot.Show(GameWindowKind::Recipes);
-    const bool shop = details && store.Details()->IsShop();
-    // The player may have selected another recipe meanwhile.
-    if (details && store.Details()->recipeId != Selected(shop)) RequestDetails(Selected(shop), shop).Detach();
   }
   return true;
 }
@@ -172,42 +169,36 @@ void RecipesWindow::ObserveOwnShop(const WorldPacket& packet) {
 }
 
 void RecipesWindow::TakeNewBook(int opcode) {
+  const RecipesStore::Recipes& book = *store.Book();
   rows.page = tiles.page = 0;
   prices.clear();
   if (opcode == RecipeOpcode::OwnShop) {
     for (const RecipePrice& offer : store.Registered()) prices[offer.recipeId] = Concat(offer.fee);
-    return;
+  } else {
+    bookCounts[store.BookType()] = int(book.size());
   }
-  const RecipesStore::Recipes& book = *store.Book();
-  bookCounts[store.BookType()] = int(book.size());
-  const bool sameBook = bookShown == store.BookType();
-  bookShown = book.empty() ? std::nullopt : std::optional(store.BookType());
   if (store.Contains(selected)) return;
-  selected = sameBook || book.empty() ? 0 : book.front();
+  selected = book.empty() ? 0 : book.front();
   amounts[false] = "1";
 }
 
 void RecipesWindow::TakeShop() {
   const RecipesStore::Prices& offers = *store.ShopOffers();
-  if (std::exchange(shopMaker, offers.empty() ? 0 : store.ShopMakerId()) == store.ShopMakerId()) {
-    if (!store.Offer(shopSelected)) shopSelected = 0;
-    return;
+  if (std::exchange(shopMaker, store.ShopMakerId()) != store.ShopMakerId()) {
+    shopSelected = rows.page = 0;
+    amounts[true] = "1";
+    run = {};
   }
-  shopSelected = offers.empty() ? 0 : offers.front().recipeId;
-  rows.page = 0;
-  amounts[true] = "1";
-  run = {};
+  if (!store.Offer(shopSelected)) shopSelected = offers.empty() ? 0 : offers.front().recipeId;
 }
 
-// Selects a recipe, which ends a run. Its details are requested even while those of the previous one are outstanding.
-// Other answers must be read first; the details then wait until something is made.
 void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
-  if (std::exchange(Selected(shop), id) == id) return;
+  if (store.Pending() || std::exchange(Selected(shop), id) == id) return;
   amounts[shop] = "1";
   deleteId = 0;
   notice.clear();
-  StopRecipeCraft();
-  if (!run.Going()) RequestDetails(id, shop).Detach();
+  run = {};
+  RequestDetails(id, shop).Detach();
 }
 
 void RecipesWindow::Rejected() {
@@ -240,8 +231,6 @@ bool RecipesWindow::EndsSetUp() {
 void RecipesWindow::Close() {
   if (!std::exchange(shown, false)) return;
   leftSetUp = true;
-  bookShown.reset();
-  shopMaker = 0;
   store.Close();
   deleteId = 0;
   run = {};
@@ -250,7 +239,6 @@ void RecipesWindow::Close() {
 void RecipesWindow::Reset() {
   store.Reset();
   selected = shopSelected = shopMaker = deleteId = 0;
-  bookShown.reset();
   amounts[0] = amounts[1] = "1";
   notice.clear();
   shopTitle.clear();

@@ -132,10 +132,9 @@ class RecipesWindow final : public GameWindow {
   void BuildOffers(ToolkitUI::Parent pane);
   void ToggleOffer(std::int32_t id);
 
-  std::int32_t selected = 0, shopSelected = 0;  // 0: the player has to select one
+  std::int32_t selected = 0, shopSelected = 0;  // 0: there is none
   std::int32_t shopMaker = 0, deleteId = 0;
-  std::optional<std::int32_t> bookShown;  // type of the book in which a recipe was selected
-  std::string amounts[2] = {"1", "1"};    // for the own book, and for a workshop
+  std::string amounts[2] = {"1", "1"};  // for the own book, and for a workshop
   std::string notice, shopTitle;
   Paging rows{RowsPerPage}, tiles{WorkshopTilesPerPage};
   std::map<std::int32_t, int> bookCounts;      // by type

@@ -63,51 +63,41 @@ TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
 
 TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
   OpenBook(1320);
-  // The run ends by "Стоп", by the choice of another recipe, and by the server's silence.
-  for (const std::string_view end : {"#recipe-craft", "#recipe-3", ""}) {
-    SCOPED_TRACE(end);
+  for (const bool silence : {false, true}) {
+    SCOPED_TRACE(silence);
     rig.Tap("#recipe-3");
     rig.Tap("#recipe-1");
     rig.Type("#recipe-amount", "3");
     rig.Sent();
     rig.Tap("#recipe-craft");
-    if (!end.empty()) {
-      rig.Tap(end);
-    } else {
+    if (silence) {
       rig.Mute("b8");
       rig.Advance(0.4);
       rig.Advance(8.1);
+    } else {
+      rig.Tap("#recipe-craft");  // stops it
     }
     LetItRun();
     EXPECT_TRUE(rig.Sees("Создано предметов: 1"));
-    EXPECT_THAT(rig.Sent("b8"), SizeIs(end.empty() ? 2 : 1));
-    EXPECT_TRUE(rig.player.Get(end == "#recipe-3" ? end : "#recipe-1")->HasClass("commerce-chosen"));
+    EXPECT_THAT(rig.Sent("b8"), SizeIs(silence ? 2 : 1));
   }
 }
 
-TEST_F(Recipes, NothingIsChosenInThePlaceOfWhatHasGone) {
+TEST_F(Recipes, TheFirstOneIsChosenInThePlaceOfADeletedOne) {
   OpenBook(1320);
   rig.Tap("#recipe-3");
   rig.Tap("#recipe-delete");
   rig.Tap("#recipe-delete-yes");
-  EXPECT_TRUE(rig.Sees("#recipe-1") && !rig.Sees("#recipe-3") && !rig.Sees("#recipe-craft"));
-  rig.Tap("#recipe-1");
-  EXPECT_TRUE(rig.Sees("#recipe-craft"));
+  EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen") && !rig.Sees("#recipe-3"));
 }
 
-TEST_F(Recipes, TheNewestChoiceWinsWhileDetailsAreOnTheirWay) {
+TEST_F(Recipes, NoOtherOneCanBeChosenWhileDetailsAreOnTheirWay) {
   OpenBook(1320);
   rig.Mute("b7");
   rig.Tap("#recipe-3");
   rig.Tap("#recipe-1");
-  const std::vector<std::string> asked = rig.Sent("b7");
-  ASSERT_THAT(asked, ElementsAre("b703000000"));
-  EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen"));
-  rig.Mute("");
-  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now the server answers it
-  EXPECT_THAT(rig.Sent("b7"), ElementsAre("b703000000", "b701000000"));
-  rig.Settle();
-  EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen") && rig.Enabled("#recipe-craft"));
+  EXPECT_THAT(rig.Sent("b7"), ElementsAre("b703000000"));
+  EXPECT_TRUE(rig.player.Get("#recipe-3")->HasClass("commerce-chosen"));
 }
 
 TEST_F(Recipes, ACrafterWorksForAFeeWithTheCustomersMaterials) {
@@ -159,19 +149,6 @@ TEST_F(Recipes, TheOwnWorkshopOpensAndForbidsCrafting) {
   rig.Tap("#recipe-workshop");
   rig.Tap("#recipe-workshop-quit");
   EXPECT_TRUE(rig.Sees("Сервер подтвердил закрытие мастерской."));
-}
-
-TEST_F(Recipes, TheBenchShowsNothingOfTheOtherBook) {
-  OpenBook(1320);
-  rig.Tap("#recipe-1");
-  rig.Tap("#recipe-workshop");
-  rig.Tap("#recipe-tile-2");
-  rig.Type("#recipe-offer-price-2", "500");
-  rig.Mute("bb");
-  rig.Tap("#recipe-workshop-open");
-  rig.Tap("#window-close");
-  OpenBook(1320);
-  EXPECT_TRUE(rig.Sees("#recipe-2") && rig.Sees("Выберите рецепт") && !rig.Sees("#recipe-craft"));
 }
 
 TEST_F(Recipes, AWorkshopOpensAlsoWhenTheWindowIsClosedBeforeItsAnswer) {
