@@ -37,7 +37,7 @@ WindowFrame RecipesWindow::Frame() const {
 
 void RecipesWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), rows.page, tiles.page, deleteId, edits, notice, selected, shopSelected, run.left,
-          run.Going(), craftIsBack, Bag().ContentRevision());
+          run.Going(), Bag().ContentRevision());
 }
 
 void RecipesWindow::Build(const ToolkitWindow& window) {
@@ -300,8 +300,8 @@ std::string RecipesWindow::Obstacle(const Bench& bench) const {
 bool RecipesWindow::CanCraft(const Bench& bench) const {
   const int level = RecipeSkillLevel(store.BookType());
   const bool skilled = bench.shop || !bench.definition || level < 1 || level >= bench.definition->level;
-  return CraftAmounts.Parse(amounts[bench.shop]) && skilled && !Working() && !craftIsBack && Online() &&
-         (!bench.shop || bench.offer) && Most(bench) > 0;
+  return CraftAmounts.Parse(amounts[bench.shop]) && skilled && !Working() && Online() && (!bench.shop || bench.offer) &&
+         Most(bench) > 0;
 }
 
 std::string RecipesWindow::CraftCaption(const Bench& bench) const {
@@ -314,7 +314,6 @@ std::string RecipesWindow::CraftCaption(const Bench& bench) const {
 
 void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
   const bool shop = shownBench.shop, busy = Working(), stops = run.CanBeStopped();
-  if (std::exchange(stopShown, stops) && !stops) craftIsBack = true;
   const std::int32_t id = shownBench.recipeId;
   const std::string field = shop ? "recipe-shop-amount" : "recipe-amount";
   const Ref<Element> footer = ToolkitUI::Box(pane, "recipe-checkout");
@@ -360,7 +359,6 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
         row, shop ? Concat(store.ShopMakerId(), ' ', PricesOf(*store.ShopOffers(), price)) : Concat(store.BookType()));
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .kind = ButtonKind::Primary});
   }
-  craftButton = *craft;
   refresh();
 }
 

@@ -7,7 +7,6 @@
 #include "state/inventory/inventory_skills_store.h"
 #include "state/world/own_character_packets.h"
 #include "trade/recipes/recipes_senders.h"
-#include "ui/presses/presses.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
@@ -210,7 +209,6 @@ void RecipesWindow::Rejected() {
 void RecipesWindow::Observe() {
   store.Observe(Now());
   if (run.Going()) ContinueRecipeCraft();
-  if (craftIsBack) craftIsBack = craftButton && !CountsPresses(craftButton);
   if (leftSetUp && !store.Pending()) LeaveSetUp();
 }
 
@@ -347,9 +345,8 @@ void RecipesWindow::RecipeCraftStep() {
 void RecipesWindow::ContinueRecipeCraft() {
   if (store.Pending()) return;
   if (!run.answer) return EndRun();
-  // By then the bag has changed, too. For the last item of the own book, that change is enough.
-  const bool over = run.left == 0 && !run.shop && Bag().ContentRevision() != run.bagBefore;
-  if (Now() < run.goesOnAt && !over) return;
+  // By then the bag has changed, too. It tells nothing more about the last item of the own book.
+  if (Now() < run.goesOnAt && (run.shop || run.left > 0)) return;
   if (run.step == Run::Step::Making) Judge();
   run.left > 0 && CanGoOn() ? RecipeCraftStep() : EndRun();
 }

@@ -144,9 +144,6 @@ class RecipesWindow final : public GameWindow {
   bool shown = false;
   bool leftSetUp = false;  // the window has closed: end the set-up, too, as soon as nothing is outstanding
   Run run;
-  // "Стоп" replaces the button for crafting. When that button returns, it looks ready only once presses on it count.
-  bool stopShown = false, craftIsBack = false;
-  Ref<Element> craftButton;
 };
 
 }  // namespace orvessa

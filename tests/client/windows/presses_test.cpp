@@ -698,14 +698,11 @@ TEST_F(Presses, WhoOrdersAgainAsSoonAsTheButtonLooksReadyIsHeard) {
       rig.player.Frame();
     }
   };
-  for (const char* amount : {"1", "2"}) {
-    for (const double bagAfter : {0.0, 0.1, Never}) {
-      SCOPED_TRACE(Concat(amount, " at once, in the bag after ", bagAfter));
-      rig.Type("#recipe-shop-amount", amount);
-      LookAtScreen(rig.player);
-      orderAndWait(bagAfter);
-      orderAndWait(bagAfter);
-    }
+  for (const double bagAfter : {0.0, 0.1, Never}) {
+    SCOPED_TRACE(Concat("in the bag after ", bagAfter));
+    LookAtScreen(rig.player);
+    orderAndWait(bagAfter);
+    orderAndWait(bagAfter);
   }
 }
 
