@@ -370,10 +370,8 @@ bool RecipesStore::BeginMakeShop(double now) {
 }
 
 void RecipesStore::ObserveOperation(std::int32_t owner, std::optional<std::int32_t> operationType) {
-  if (owner != managerId || !operationType) return;
-  // A workshop may still open after its request has timed out.
-  const bool settingUp = !Pending() && manageFresh && view == RecipeView::ManageShop;
-  const bool opened = (settingUp || Operation() == Op::SetShop) && *operationType == StoreOperation::Manufacture;
+  if (owner != expected.owner || !operationType) return;
+  const bool opened = Operation() == Op::SetShop && *operationType == StoreOperation::Manufacture;
   const bool quit = Operation() == Op::QuitShop && *operationType == StoreOperation::None;
   if (!opened && !quit) return;
   ClearOperation();

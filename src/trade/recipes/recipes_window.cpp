@@ -35,7 +35,8 @@ Task<> RecipesWindow::Follow(AsyncAction send) {
   notice.clear();
   deleteId = 0;
   std::optional<std::string> failure;
-  if (!BelongsToSetUp(store.Operation()) && EndsSetUp()) failure = co_await FailureOf(senders::QuitRecipeShop);
+  if (!BelongsToSetUp(store.Operation()) && std::exchange(serverManaging, false))
+    failure = co_await FailureOf(senders::QuitRecipeShop);
   if (!failure) failure = co_await FailureOf(std::move(send));
   if (failure && number == store.OperationSerial()) store.Fail(*failure);
 }
@@ -157,14 +158,13 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
 }
 
 void RecipesWindow::ObserveOwnShop(const WorldPacket& packet) {
-  const bool changes = store.Operation() == Operation::SetShop || store.Operation() == Operation::QuitShop;
-  if (!changes && !store.ManageFresh()) return;
+  if (store.Operation() != Operation::SetShop && store.Operation() != Operation::QuitShop) return;
   Watch([&] {
     WireReader reader = BodyOf(packet.bytes);
     const UserInfoPacket info = UserInfoPacket::Read(reader);
     store.ObserveOperation(info.ObjectId(), info.OperationType());
   });
-  if (!store.Pending() && !store.ManageFresh()) serverManaging = false;
+  if (!store.Pending()) serverManaging = false;
 }
 
 void RecipesWindow::TakeNewBook(int opcode) {
@@ -209,20 +209,10 @@ void RecipesWindow::Rejected() {
 void RecipesWindow::Observe() {
   store.Observe(Now());
   if (run.Going()) ContinueRecipeCraft();
-  if (leftSetUp && !store.Pending()) LeaveSetUp();
-}
-
-void RecipesWindow::LeaveSetUp() {
+  // A workshop that is about to open stays open.
+  if (!leftSetUp || store.Pending()) return;
   leftSetUp = false;
-  if (EndsSetUp() && Online()) Send(senders::QuitRecipeShop).Detach();
-}
-
-// Returns whether leaving must end the workshop's set-up, in which the server holds the player. A workshop that has
-// been opened stays, even if that was reported late.
-bool RecipesWindow::EndsSetUp() {
-  const WorldEntity* player = Stores().world.Player();
-  const bool open = player && player->operationType == StoreOperation::Manufacture;
-  return std::exchange(serverManaging, false) && !open;
+  if (std::exchange(serverManaging, false) && Online()) Send(senders::QuitRecipeShop).Detach();
 }
 
 // Called for all windows whenever one of them closes.

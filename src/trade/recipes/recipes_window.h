@@ -77,8 +77,6 @@ class RecipesWindow final : public GameWindow {
 
   // ---- What the store says
   void ObserveOwnShop(const WorldPacket& packet);
-  void LeaveSetUp();
-  bool EndsSetUp();
   void TakeNewBook(int opcode);
   void TakeShop();
   std::int64_t FeeOf(std::int32_t id) const;

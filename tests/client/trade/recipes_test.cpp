@@ -1,7 +1,6 @@
 #include "trade/recipes/recipes_window.h"
 
 #include "inventory/panel/inventory_skills_panel.h"
-#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"
@@ -169,25 +168,6 @@ TEST_F(Recipes, AWorkshopOpensAlsoWhenTheWindowIsClosedBeforeItsAnswer) {
     rig.Advance(9);
     EXPECT_EQ(does(), opens ? StoreOperation::Manufacture : StoreOperation::None) << "no set-up is left behind";
   }
-}
-
-TEST_F(Recipes, AWorkshopThatOpensLateStaysOpenWhenHeLooksIntoHisBook) {
-  OpenBook(172);
-  rig.Tap("#recipe-workshop");
-  rig.Tap("#recipe-tile-2");
-  rig.Type("#recipe-offer-price-2", "500");
-  rig.Mute("bb");
-  rig.Sent();
-  rig.Tap("#recipe-workshop-open");
-  const std::vector<std::string> order = rig.Sent("bb");
-  ASSERT_THAT(order, SizeIs(1));
-  rig.Receive(packets::ActionFailed());
-  rig.Mute("");
-  rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
-  rig.Settle();
-  EXPECT_TRUE(rig.Sees("Сервер подтвердил открытие мастерской."));
-  rig.Tap("#recipe-back");
-  EXPECT_EQ(rig.client.stores.world.Player()->operationType, StoreOperation::Manufacture);
 }
 
 TEST(RecipesInTown, TheSmithOpensTheBook) {
