@@ -11,7 +11,6 @@
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
-#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -350,13 +349,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     *craft = slot.toolkit.Button(row, L::F("Стоп · осталось {0}", run.left), [this] { StopRecipeCraft(); },
                                  {.name = name, .kind = ButtonKind::Primary});
   } else {
-    // The crafter may have raised the fee meanwhile.
-    const auto start = [this, id, shop, seen = FeeOf(id)] {
-      if (!shop || FeeOf(id) == seen) StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop);
-    };
-    const auto price = [](const RecipePrice& offer) { return Concat(offer.recipeId, '=', offer.fee); };
-    SetSubject(
-        row, shop ? Concat(store.ShopMakerId(), ' ', PricesOf(*store.ShopOffers(), price)) : Concat(store.BookType()));
+    const auto start = [this, shop] { StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop); };
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .kind = ButtonKind::Primary});
   }
   refresh();

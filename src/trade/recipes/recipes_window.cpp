@@ -278,11 +278,6 @@ std::int64_t RecipesWindow::RecipeShopRuns(const RecipeDefinition* recipe, const
   return Clamp(most, 0, RecipeCraftMaximum);
 }
 
-std::int64_t RecipesWindow::FeeOf(std::int32_t id) const {
-  const RecipePrice* offer = store.Offer(id);
-  return offer ? offer->fee : 0;
-}
-
 int RecipesWindow::MaterialsAtHand(const RecipeDefinition& recipe) const {
   return int(std::ranges::count_if(recipe.materials, [this](const RecipeMaterial& material) {
     return ServiceItemCount(Bag(), material.itemId) >= material.count;
@@ -296,12 +291,11 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   // It is unknown how many items the materials of an unknown recipe allow.
   const bool single = !shop && !DefinitionOf(selected);
   const int left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum));
-  run = {
-      .shop = shop, .several = left > 1, .recipe = Selected(shop), .left = left, .fee = shop ? FeeOf(shopSelected) : 0};
+  run = {.shop = shop, .several = left > 1, .recipe = Selected(shop), .left = left};
   RecipeCraftStep();
 }
 
-// Makes the next item. Requests the details first, unless they are current.
+// Requests the next creation, or the details first, unless they are current.
 void RecipesWindow::RecipeCraftStep() {
   const bool shop = run.shop;
   const std::int32_t id = run.recipe, maker = store.ShopMakerId();
@@ -363,7 +357,7 @@ bool RecipesWindow::CanGoOn() const {
   if (!Online()) return false;
   if (run.shop) {
     const RecipePrice* offer = store.Offer(run.recipe);
-    return RecipeShopView() && offer && offer->fee == run.fee && RecipeShopRuns(recipe, offer) > 0;
+    return RecipeShopView() && offer && RecipeShopRuns(recipe, offer) > 0;
   }
   const bool ownBook = store.View() == RecipeView::Book || store.View() == RecipeView::SelfDetails;
   return ownBook && (!recipe || (RecipeMaterialRuns(*recipe) > 0 && RecipeMpRuns(*recipe) > 0));

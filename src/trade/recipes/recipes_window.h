@@ -36,8 +36,7 @@ class RecipesWindow final : public GameWindow {
     std::int32_t recipe = 0;
     std::optional<std::int32_t> answer;  // status of the details that have arrived
     Step step = Step::Resting;
-    int left = 0;          // items not requested yet
-    std::int64_t fee = 0;  // fee for one item, at a workshop
+    int left = 0;  // creations not requested yet
     std::int64_t made = 0;
     int failed = 0;
     std::int64_t bagBefore = 0, productBefore = 0;
@@ -79,7 +78,6 @@ class RecipesWindow final : public GameWindow {
   void ObserveOwnShop(const WorldPacket& packet);
   void TakeNewBook(int opcode);
   void TakeShop();
-  std::int64_t FeeOf(std::int32_t id) const;
   void SelectRecipe(std::int32_t id, bool shop);
 
   // ---- Runs
