@@ -343,12 +343,8 @@ void RecipesWindow::Judge() {
     if (run.failed > 0 && *run.answer != RecipeDetails::Made && !bagChanged) StopRecipeCraft();
     return;
   }
-  // A workshop does not report success or failure.
-  if (!recipe) {
-    run.made += bagChanged;
-  } else if (ServiceItemCount(Bag(), recipe->productItemId) > run.productBefore) {
-    run.made += recipe->productCount;
-  }
+  // A workshop does not report success or failure, and a failure uses up the materials, too.
+  run.made += recipe ? ServiceItemCount(Bag(), recipe->productItemId) > run.productBefore : bagChanged;
   if (!bagChanged) StopRecipeCraft();
 }
 
@@ -366,9 +362,7 @@ bool RecipesWindow::CanGoOn() const {
 void RecipesWindow::EndRun() {
   const Run done = std::exchange(run, {});
   if (done.shop) {
-    if (done.made > 0)
-      notice = DefinitionOf(done.recipe) ? L::F("Мастер создал предметов: {0}", done.made)
-                                         : L::F("Выполнено заказов: {0}", done.made);
+    if (done.made > 0) notice = L::F("Мастер создал предметов: {0}", done.made);
   } else if (done.failed > 0) {
     notice = L::F("Создано: {0} · неудач: {1}", done.made, done.failed);
   } else if (done.made > 0) {

@@ -37,8 +37,7 @@ class RecipesWindow final : public GameWindow {
     std::optional<std::int32_t> answer;  // status of the details that have arrived
     Step step = Step::Resting;
     int left = 0;  // creations not requested yet
-    std::int64_t made = 0;
-    int failed = 0;
+    int made = 0, failed = 0;
     std::int64_t bagBefore = 0, productBefore = 0;
     double goesOnAt = 0;
   };
