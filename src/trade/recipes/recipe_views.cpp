@@ -122,7 +122,7 @@ void RecipesWindow::BuildRecipeRow(Parent list, std::int32_t id, const RecipePri
   const std::string state = RowState(id, offer, ready);
   const auto tap = [this, id, shop] { SelectRecipe(id, shop); };
   std::string figure;
-  if (offer) figure = offer->fee > 0 ? L::F("{0} остр", ServiceAmount(offer->fee)) : L::T("Бесплатно");
+  if (offer) figure = offer->fee > 0 ? L::F("{0} остры", ServiceAmount(offer->fee)) : L::T("Бесплатно");
   const Ref<Element> row = slot.items.Row(list, {.name = Concat(shop ? "recipe-shop-" : "recipe-", id),
                                                  .itemId = recipe ? recipe->productItemId : 0,
                                                  .title = ProductName(id),
@@ -234,7 +234,7 @@ void RecipesWindow::BuildProduct(Parent list, const Bench& bench) {
   std::string chance, mp;
   if (bench.shop) {
     chance = !bench.offer           ? ""
-             : bench.offer->fee > 0 ? L::F("Услуга: {0} остр", ServiceAmount(bench.offer->fee))
+             : bench.offer->fee > 0 ? L::F("Услуга: {0} остры", ServiceAmount(bench.offer->fee))
                                     : L::T("Услуга: бесплатно");
     mp = L::F("MP: {0} · у крафтера {1} / {2}", recipe.baseMpCost, ServiceAmount(store.ShopMp()),
               ServiceAmount(store.ShopMaximumMp()));
