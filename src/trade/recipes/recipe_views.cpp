@@ -358,17 +358,17 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
 void RecipesWindow::BuildDeletion(const Ref<ScrollView>& list) {
   const Ref<Element> row = ToolkitUI::Box(list, "row recipe-deletion");
   if (deleteId != selected) {
-    // Away from the confirming button, at the other end.
+    ToolkitUI::Box(row, "grow");
     slot.toolkit.Button(row, L::T("Удалить рецепт"), [this] { deleteId = selected; },
                         {.name = "recipe-delete", .classes = "recipe-quiet", .enabled = !Working()});
     return;
   }
   ToolkitUI::Text(row, L::T("Удалить рецепт из книги? Для изучения снова потребуется рецепт."),
                   "grow dim recipe-question");
-  PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [this] { deleteId = 0; },
-                                  {.name = "recipe-delete-no", .enabled = !Working()}));
   slot.toolkit.Request(row, L::T("Удалить"), [this] { return DeleteSelectedRecipe(); },
                        {.name = "recipe-delete-yes", .kind = ButtonKind::Danger, .enabled = !Working()});
+  PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [this] { deleteId = 0; },
+                                  {.name = "recipe-delete-no", .enabled = !Working()}));
   list->Reveal(row);
 }
 
