@@ -49,8 +49,7 @@ WindowFrame ClanSearchWindow::Frame() const {
 void ClanSearchWindow::Key(ViewKey& key) const {
   ClanKey(key);
   key.Add(store.Revision(), wait.current, notice, tab, selectedClan, selectedApplicant, waiting.has_value(),
-          waiting.value_or(false), appliedAskedAt.has_value(), waiters.page, filter.descending, draft.descending,
-          filtersFolded);
+          waiting.value_or(false), appliedAskedAt.has_value(), waiters.page, filter.descending, draft.descending);
 }
 
 void ClanSearchWindow::Build(const ToolkitWindow& window) {
@@ -118,11 +117,6 @@ void ClanSearchWindow::BuildClans(Parent page) {
        .placeholder = filter.searchType == ClanBoardFilter::Leader ? L::T("Имя лидера") : L::T("Название клана")});
   slot.toolkit.Request(head, L::T("Найти"), [this] { return SearchClans(1); },
                        {.name = "clan-search-find", .enabled = Ready()});
-  const Ref<Element> fold = boards::GlyphButton(slot.toolkit, head, filtersFolded ? "chevron-down" : "chevron-up",
-                                                filtersFolded ? L::T("Фильтры") : L::T("Скрыть фильтры"),
-                                                [this] { filtersFolded = !filtersFolded; });
-  fold->SetName("clan-search-fold");
-  fold->AddClass("clan-search-fold");
 
   const Ref<Element> list = ToolkitUI::Scroll(left, "grow board-list");
   BuildFilters(list);
@@ -164,7 +158,6 @@ void ClanSearchWindow::BuildClans(Parent page) {
 
 void ClanSearchWindow::BuildFilters(Parent list) {
   const Ref<Element> row = ToolkitUI::Box(list, "row wrap board-filters");
-  row->ToggleClass("folded", filtersFolded);
   boards::Choice(slot.toolkit, row,
                  {.name = "clan-search-by",
                   .choices = {L::T("Клан"), L::T("Лидер")},

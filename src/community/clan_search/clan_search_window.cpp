@@ -135,7 +135,7 @@ bool ClanSearchWindow::Apply(const WorldPacket& packet) {
       break;
     case ClanRecruitOpcode::WaitingList: ApplicantsArrived(); break;
     case ClanRecruitOpcode::Alarm: askApplicants |= Shown() && tab == Tab::Applicants; break;
-    case ClanRecruitOpcode::BoardSearch: filtersFolded = true; [[fallthrough]];
+    case ClanRecruitOpcode::BoardSearch:
     case ClanRecruitOpcode::DraftSearch: EndWait(notice); break;
   }
   return true;

@@ -98,7 +98,6 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
 
   ClanBoardFilter filter;
   std::string query;
-  bool filtersFolded = false;  // a phone has no room for them beside the results
   std::int32_t selectedClan = 0, appliedTo = 0;
   std::map<std::int32_t, std::string> applyMessages;  // by clan; not sent yet
   std::int32_t style = 0;                             // the style that the character looks for
