@@ -253,12 +253,12 @@ void ClanSearchWindow::BuildStatus(Parent page) {
                   .index = style,
                   .changed = [this](int index) { style = index; },
                   .hint = L::T("Какой клан вы ищете")});
-  // Both buttons keep their places, so that a repeated press cannot hit the other one.
-  slot.toolkit.Request(
-      row, L::T("Встать в список"), [this] { return SetWaiting(true); },
-      {.name = "clan-waiting-join", .kind = ButtonKind::Primary, .enabled = Ready() && !waiting.value_or(false)});
-  ArmedButton(row, L::T("Покинуть список"), "leave-waiting", [this] { return SetWaiting(false); },
-              {.name = "clan-waiting-leave", .enabled = Ready() && waiting.value_or(true)});
+  if (!waiting.value_or(false))
+    slot.toolkit.Request(row, L::T("Встать в список"), [this] { return SetWaiting(true); },
+                         {.name = "clan-waiting-join", .kind = ButtonKind::Primary, .enabled = Ready()});
+  if (waiting.value_or(true))
+    ArmedButton(row, L::T("Покинуть список"), "leave-waiting", [this] { return SetWaiting(false); },
+                {.name = "clan-waiting-leave", .enabled = Ready()});
   boards::Hint(page,
                L::F("После выхода из списка вернуться в него или подать заявку можно через {0} мин.", LockMinutes));
 }
