@@ -212,13 +212,13 @@ void ClanSearchWindow::BuildClan(Parent pane, const ClanRecruitEntry& clan) {
   if (held && !same) boards::Hint(actions, L::F("Новая заявка заменит заявку в клан «{0}».", held->clanName));
   const Ref<Element> row = ToolkitUI::Box(actions, "row wrap board-buttons");
   const bool open = clan.OpenJoin();
-  slot.toolkit.Request(
-      row, same ? L::T("Обновить заявку") : L::T("Подать заявку"), [this, id = clan.clanId] { return ApplyTo(id); },
-      {.name = "clan-apply", .kind = open ? ButtonKind::Plain : ButtonKind::Primary, .enabled = Ready()});
   if (open)
     slot.toolkit.Request(row, L::T("Вступить сразу"),
                          [this, id = clan.clanId, type = clan.recruitType] { return JoinOpen(id, type); },
                          {.name = "clan-open-join", .kind = ButtonKind::Primary, .enabled = Ready()});
+  slot.toolkit.Request(
+      row, same ? L::T("Обновить заявку") : L::T("Подать заявку"), [this, id = clan.clanId] { return ApplyTo(id); },
+      {.name = "clan-apply", .kind = open ? ButtonKind::Plain : ButtonKind::Primary, .enabled = Ready()});
 }
 
 // ---- The player's own application
