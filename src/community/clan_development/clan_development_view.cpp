@@ -121,8 +121,8 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
     ToolkitUI::Text(pane, known->text, "board-text");
     return;
   }
-  draft.Follow(slot.client, ClanId(), &*known);
-  ToolkitUI::Field(pane, "", draft.now.text, [this](const std::string& typed) { draft.now.text = typed; },
+  if (!std::exchange(noticeLoaded, true)) draft = *known;
+  ToolkitUI::Field(pane, "", draft.text, [this](const std::string& typed) { draft.text = typed; },
                    {.name = "clan-notice-text",
                     .classes = "board-notice",
                     .multiline = true,
@@ -130,14 +130,12 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
                     .placeholder = L::T("Текст, который участники увидят при входе в игру")});
   settings_rows::SettingsToggle(pane, {.title = L::T("Показывать при входе"),
                                        .name = "clan-notice-enabled",
-                                       .value = draft.now.enabled,
-                                       .changed = [this](bool on) { draft.now.enabled = on; }});
-  slot.toolkit.Request(ToolkitUI::Box(pane, "row board-buttons"), L::T("Сохранить"),
-                       [this] {
-                         return Send(Action::Notice,
-                                     [this] { return Requests::SetNotice(draft.now.text, draft.now.enabled); });
-                       },
-                       {.name = "clan-notice-save", .enabled = Ready()});
+                                       .value = draft.enabled,
+                                       .changed = [this](bool on) { draft.enabled = on; }});
+  slot.toolkit.Request(
+      ToolkitUI::Box(pane, "row board-buttons"), L::T("Сохранить"),
+      [this] { return Send(Action::Notice, [this] { return Requests::SetNotice(draft.text, draft.enabled); }); },
+      {.name = "clan-notice-save", .enabled = Ready()});
 }
 
 void ClanDevelopmentWindow::BuildContribution(Parent page) {

@@ -24,13 +24,9 @@ void ClanDevelopmentWindow::Open() {
   EndWait("");
   press = {ConfirmSeconds};
   asked = 0;
+  noticeLoaded = false;
   const Tab first = std::exchange(startTab, Tab::Overview);
   Enter(ClanId() > 0 ? first : Tab::Ranking);
-}
-
-void ClanDevelopmentWindow::Dismiss() {
-  if (!Waits(Action::Notice)) draft.DropChanges();
-  slot.Close();
 }
 
 void ClanDevelopmentWindow::Close() {
@@ -44,7 +40,7 @@ void ClanDevelopmentWindow::Reset() {
   EndWait("");
   press = {ConfirmSeconds};
   enemyName.clear();
-  basket.running = false;
+  noticeLoaded = basket.running = false;
   basket.lines.Clear();
   purchase.reset();
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "community/boards/edited_record.h"
 #include "community/boards/tracked_board.h"
 #include "community/clan_search/clan_search_window.h"
 #include "state/clan_development/clan_development_requests.h"
@@ -57,7 +56,6 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
-  void Dismiss() override;
   void Close() override;
   void Reset() override;
   bool Busy() const override { return TrackedBoard::Busy() || (purchase && !purchase->silent); }
@@ -123,7 +121,8 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   std::string serverText;
 
   bool thisWeek = true;
-  EditedRecord<ClanNotice> draft;
+  ClanNotice draft;           // as the player edits it
+  bool noticeLoaded = false;  // the saved one has been copied into it
   std::string enemyName;
   Paging ranking{.size = 30};
 

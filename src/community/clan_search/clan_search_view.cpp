@@ -268,30 +268,29 @@ void ClanSearchWindow::BuildStatus(Parent page) {
 void ClanSearchWindow::BuildAdvert(Parent page) {
   const ClanRecruitDetail* detail = store.FindDetail(ClanId());
   const bool placed = detail || (Leads() && store.ApplyStatus() == ClanRecruitStore::StatusRegistered);
-  advert.Follow(slot.client, ClanId(), detail);
+  if (detail && !std::exchange(advertLoaded, true)) advert = *detail;
   ToolkitUI::Text(page,
                   placed ? L::T("Объявление размещено: клан виден в поиске.")
                          : L::T("Объявление не размещено: клан не виден в поиске."),
                   placed ? "gain board-status" : "board-status");
-  ClanRecruitDetail& written = advert.now;
   const auto into = [](auto& part) { return [&part](const auto& chosen) { part = chosen; }; };
-  ToolkitUI::Field(page, L::F("Кратко · до {0} символов", Requests::InformationLength), written.information,
-                   into(written.information), {.name = "clan-advert-info", .maxLength = Requests::InformationLength});
-  ToolkitUI::Field(page, L::F("Подробно · до {0} символов", Requests::DetailedLength), written.detailedInformation,
-                   into(written.detailedInformation),
+  ToolkitUI::Field(page, L::F("Кратко · до {0} символов", Requests::InformationLength), advert.information,
+                   into(advert.information), {.name = "clan-advert-info", .maxLength = Requests::InformationLength});
+  ToolkitUI::Field(page, L::F("Подробно · до {0} символов", Requests::DetailedLength), advert.detailedInformation,
+                   into(advert.detailedInformation),
                    {.name = "clan-advert-detail", .multiline = true, .maxLength = Requests::DetailedLength});
   const Ref<Element> choices = ToolkitUI::Box(page, "row wrap board-buttons");
   boards::Choice(slot.toolkit, choices,
                  {.name = "clan-advert-style",
                   .choices = StyleNames().Current(),
-                  .index = std::max(0, written.karma),
-                  .changed = into(written.karma),
+                  .index = std::max(0, advert.karma),
+                  .changed = into(advert.karma),
                   .hint = L::T("Стиль клана")});
   boards::Choice(slot.toolkit, choices,
                  {.name = "clan-advert-join",
                   .choices = {L::T("Вступление по заявке"), L::T("Свободное вступление")},
-                  .index = written.applicationType == ClanRecruitEntry::OpenApplication,
-                  .changed = into(written.applicationType),
+                  .index = advert.applicationType == ClanRecruitEntry::OpenApplication,
+                  .changed = into(advert.applicationType),
                   .hint = L::T("Как вступают в клан")});
   const Ref<Element> row = ToolkitUI::Box(page, "row wrap board-buttons");
   const ClanAdvertAction save = detail ? ClanAdvertAction::Edit : ClanAdvertAction::Register;

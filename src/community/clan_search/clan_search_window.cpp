@@ -20,6 +20,7 @@ void ClanSearchWindow::Open() {
   FollowCharacter();
   EndWait("");
   press = {ConfirmSeconds};
+  advertLoaded = false;
   tab = std::exchange(startTab, Tab::Clans);
   if (!Available(tab)) tab = Tab::Clans;
   if (!Online()) return;
@@ -40,16 +41,11 @@ void ClanSearchWindow::FollowCharacter() {
   style = 0;
 }
 
-void ClanSearchWindow::Dismiss() {
-  if (!Waits(Action::AdvertSave)) advert.DropChanges();
-  slot.Close();
-}
-
 void ClanSearchWindow::Reset() {
   store.Reset();
   EndWait("");
   press = {ConfirmSeconds};
-  askApplied = askAdvert = askApplicants = false;
+  askApplied = askAdvert = askApplicants = advertLoaded = false;
   appliedAskedAt.reset();
   waiting.reset();
   selectedClan = selectedApplicant = 0;
@@ -71,7 +67,10 @@ void ClanSearchWindow::Enter(Tab next) {
   switch (tab) {
     case Tab::Clans: break;
     case Tab::Status: askApplied = true; break;
-    case Tab::Advert: askAdvert = true; break;
+    case Tab::Advert:
+      advertLoaded = false;
+      askAdvert = true;
+      break;
     case Tab::Applicants:
       store.ClearAlarm();
       AskApplicants().Detach();
@@ -230,7 +229,7 @@ Task<> ClanSearchWindow::SetWaiting(bool join) {
 Task<> ClanSearchWindow::SaveAdvert(ClanAdvertAction action) {
   if (ClanId() < 1) return Task<>::Done();
   return Track(action == ClanAdvertAction::Remove ? Action::AdvertRemove : Action::AdvertSave, [this, action] {
-    const auto& [style, type, information, details] = advert.now;
+    const auto& [style, type, information, details] = advert;
     return senders::SetClanRecruitAdvert(Session(), action,
                                          {style, information, details, type == ClanRecruitEntry::OpenApplication});
   });

@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "community/boards/edited_record.h"
 #include "community/boards/tracked_board.h"
+#include "session/character_identity.h"
 #include "state/clan_search/clan_recruit_requests.h"
 #include "state/clan_search/clan_recruit_store.h"
 #include "windows/shared/pager.h"
@@ -49,7 +49,6 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
   void Open() override;
-  void Dismiss() override;
   void Close() override { press = {ConfirmSeconds}; }
   void Reset() override;
   WindowFrame Frame() const override;
@@ -105,7 +104,8 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   std::int32_t selectedApplicant = 0, answered = 0;
   bool accepted = false;
 
-  EditedRecord<ClanRecruitDetail> advert;
+  ClanRecruitDetail advert;   // as the player edits it
+  bool advertLoaded = false;  // the saved one has been copied into it
 
   ClanDraftFilter draft;
   std::string draftQuery, draftMinimum = "1", draftMaximum = "99";

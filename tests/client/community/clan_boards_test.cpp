@@ -4,7 +4,6 @@
 #include "community/residences/residences_window.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/message_packets.h"
-#include "sandbox/packets/packet_fields.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -159,23 +158,16 @@ TEST_F(ClanDevelopment, TheNoticeIsWrittenOnASmallScreen) {
   EXPECT_THAT(rig.Sent("d0cd"), testing::SizeIs(1));
 }
 
-TEST_F(ClanDevelopment, AnUnsavedNoticeGoesWhenItsWriterClosesTheWindow) {
-  const auto notice = [this] {
-    Open("#clan-development-tab-0");
-    return rig.player.Get<TextField>("#clan-notice-text")->Value();
-  };
+TEST_F(ClanDevelopment, TheNoticeIsLoadedAtEachOpening) {
+  const auto notice = [this] { return rig.player.Get<TextField>("#clan-notice-text")->Value(); };
+  Open("#clan-development-tab-0");
   const std::string saved = notice();
   rig.Type("#clan-notice-text", "Сбор в девять");
-  rig.windows.Reset();  // as after a lost connection
-  EXPECT_EQ(notice(), "Сбор в девять");
-  rig.Visit("henna");  // the server opens another window
+  rig.Tap("#clan-development-tab-1");
+  rig.Tap("#clan-development-tab-0");
   EXPECT_EQ(notice(), "Сбор в девять");
   rig.Tap("#window-close");
-  EXPECT_EQ(notice(), saved);
-
-  rig.Type("#clan-notice-text", "Сбор в девять");
-  rig.windows.Reset();
-  ++rig.client.selectedAccountWorld;  // another character
+  Open("#clan-development-tab-0");
   EXPECT_EQ(notice(), saved);
 }
 
@@ -257,46 +249,20 @@ TEST_F(ClanBoards, AnApplicantIsAccepted) {
 
 TEST_F(ClanBoards, ASavedAdvertStaysInTheEditor) {
   Become("clan 2");
+  const auto detail = [this] { return rig.player.Get<TextField>("#clan-advert-detail")->Value(); };
   rig.Open(Kind::ClanSearch);
   rig.Tap("#clan-search-tab-2");
-  rig.Type("#clan-advert-info", "Ищем лоцмана");
-  rig.Tap("#clan-advert-save");
-  EXPECT_TRUE(rig.Sees("Объявление сохранено."));
-  EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-info")->Value(), "Ищем лоцмана");
-
-  // Text that is written after saving is not lost either.
+  const std::string saved = detail();
   rig.Type("#clan-advert-detail", "Сбор у маяка");
   rig.Tap("#clan-search-tab-3");
   rig.Tap("#clan-search-tab-2");
-  EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-detail")->Value(), "Сбор у маяка");
-  rig.Mute("d0d7");  // the client does not learn the new advert
-  rig.Tap("#clan-advert-save");
-  EXPECT_TRUE(rig.Sees("Объявление сохранено."));
-  EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-detail")->Value(), "Сбор у маяка");
-}
+  EXPECT_EQ(detail(), saved) << "it is loaded whenever the page is entered";
 
-TEST_F(ClanBoards, AnAdvertFollowsTheSavedOneUnlessItsWriterHasGoneOn) {
-  Become("clan 2");
-  const auto detail = [this] { return rig.player.Get<TextField>("#clan-advert-detail")->Value(); };
-  const auto open = [this] {
-    rig.Open(Kind::ClanSearch);
-    rig.Tap("#clan-search-tab-2");
-  };
-  open();
-  const std::string saved = detail();
-  rig.Mute("d0d6");
-  rig.Type("#clan-advert-detail", "Сбор");
-  rig.Tap("#clan-advert-save");
+  rig.Mute("d0d7");  // the client does not learn the new advert
   rig.Type("#clan-advert-detail", "Сбор у маяка");
-  rig.Receive(packets::Words(ClanRecruitOpcode::ApplyInfo, {ClanRecruitStore::StatusRegistered}));
+  rig.Tap("#clan-advert-save");
   EXPECT_TRUE(rig.Sees("Объявление сохранено."));
   EXPECT_EQ(detail(), "Сбор у маяка");
-
-  rig.Tap("#window-close");
-  open();
-  EXPECT_EQ(detail(), saved);
-  rig.Receive(packets::ClanBoardAdvert(501, {.detailedInformation = "Сбор в девять"}));
-  EXPECT_EQ(detail(), "Сбор в девять");
 }
 
 // ---- Residences
