@@ -201,8 +201,7 @@ void ClanSearchWindow::BuildClan(Parent pane, const ClanRecruitEntry& clan) {
 
   const Ref<Element> actions = ToolkitUI::Box(pane, "board-actions");
   if (ClanId() != 0) return boards::Hint(actions, L::T("Персонаж уже состоит в клане."));
-  const auto typed = [this, id = clan.clanId](const std::string& message) { applyMessages[id] = message; };
-  ToolkitUI::Field(actions, "", applyMessages[clan.clanId], typed,
+  ToolkitUI::Field(actions, "", applyMessage, [this](const std::string& typed) { applyMessage = typed; },
                    {.name = "clan-apply-message",
                     .multiline = true,
                     .maxLength = Requests::MessageLength,

@@ -17,7 +17,6 @@ void ClanSearchWindow::OpenAt(Tab next) {
 }
 
 void ClanSearchWindow::Open() {
-  FollowCharacter();
   EndWait("");
   press = {ConfirmSeconds};
   advertLoaded = false;
@@ -27,18 +26,6 @@ void ClanSearchWindow::Open() {
   Quietly([this] { return senders::RequestClanRecruitStatus(Session()); }).Detach();
   SearchClans(1).Detach();
   Enter(tab);
-}
-
-void ClanSearchWindow::FollowCharacter() {
-  const CharacterIdentity player(slot.client);
-  if (std::exchange(writer, player) == player) return;
-  filter = {};
-  draft = {};
-  for (std::string* typed : {&query, &draftQuery}) typed->clear();
-  applyMessages.clear();
-  draftMinimum = "1";
-  draftMaximum = "99";
-  style = 0;
 }
 
 void ClanSearchWindow::Reset() {
@@ -159,7 +146,7 @@ void ClanSearchWindow::StatusArrived() {
                  "мин.",
                  LockMinutes));
       askApplied = true;  // the wait continues until the application is known
-      applyMessages.erase(appliedTo);
+      applyMessage.clear();
       notice = L::T("Заявка отправлена. Лидер клана увидит её в списке заявок.");
       break;
     case Action::JoinWaiting:
@@ -208,10 +195,7 @@ Task<> ClanSearchWindow::SelectClan(std::int32_t clanId) {
 
 Task<> ClanSearchWindow::ApplyTo(std::int32_t clanId) {
   if (ClanId() != 0) return Task<>::Done();
-  return Track(Action::Apply, [this, clanId] {
-    appliedTo = clanId;
-    return senders::ApplyToClan(Session(), style, clanId, applyMessages[clanId]);
-  });
+  return Track(Action::Apply, [this, clanId] { return senders::ApplyToClan(Session(), style, clanId, applyMessage); });
 }
 
 Task<> ClanSearchWindow::JoinOpen(std::int32_t clanId, std::int32_t recruitType) {

@@ -1,9 +1,6 @@
 #pragma once
 
-#include <map>
-
 #include "community/boards/tracked_board.h"
-#include "session/character_identity.h"
 #include "state/clan_search/clan_recruit_requests.h"
 #include "state/clan_search/clan_recruit_store.h"
 #include "windows/shared/pager.h"
@@ -56,9 +53,6 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Build(const ToolkitWindow& window) override;
   std::string_view Tag() const override { return "[ClanSearch] "; }
 
-  // Clears everything that another character has typed. After a lost connection, which also resets the windows, the
-  // same character keeps it.
-  void FollowCharacter();
   bool Shown() const { return slot.Window() == GameWindowKind::ClanSearch; }
   bool Available(Tab which) const;
   void Enter(Tab next);
@@ -89,7 +83,6 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Order(Parent parent, std::vector<std::string> choices, std::int32_t& sort, bool& descending,
              std::function<Task<>()> search);
 
-  CharacterIdentity writer;  // the character that has typed the texts below
   Tab tab = Tab::Clans, startTab = Tab::Clans;
   bool askApplied = false, askAdvert = false, askApplicants = false;
   std::optional<double> appliedAskedAt;
@@ -97,9 +90,9 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
 
   ClanBoardFilter filter;
   std::string query;
-  std::int32_t selectedClan = 0, appliedTo = 0;
-  std::map<std::int32_t, std::string> applyMessages;  // by clan; not sent yet
-  std::int32_t style = 0;                             // the style that the character looks for
+  std::int32_t selectedClan = 0;
+  std::string applyMessage;
+  std::int32_t style = 0;  // the style that the character looks for
 
   std::int32_t selectedApplicant = 0, answered = 0;
   bool accepted = false;

@@ -207,28 +207,6 @@ TEST_F(ClanBoards, AnApplicationIsSentAndNamed) {
   EXPECT_TRUE(rig.Sees("Заявка ждёт ответа лидера"));
 }
 
-TEST_F(ClanBoards, WhatWasTypedGoesWithItsCharacter) {
-  const auto typed = [this](std::string_view name) { return rig.player.Get<TextField>(name)->Value(); };
-  const auto open = [this] {
-    rig.Open(Kind::ClanSearch);
-    rig.Tap("#clan-board-504");
-  };
-  open();
-  rig.Type("#clan-search-query", "рудо");
-  rig.Type("#clan-apply-message", "Возьмите");
-  rig.Tap("#clan-board-502");
-  EXPECT_EQ(typed("#clan-apply-message"), "") << "it was written to another clan";
-  rig.windows.Reset();  // as after a reconnect
-  rig.Settle();
-  open();
-  EXPECT_EQ(typed("#clan-search-query") + typed("#clan-apply-message"), "рудоВозьмите");
-  rig.windows.Close();
-  ++rig.client.selectedAccountWorld;  // another world, where somebody has the same id
-  rig.Settle();
-  open();
-  EXPECT_EQ(typed("#clan-search-query") + typed("#clan-apply-message"), "");
-}
-
 TEST_F(ClanBoards, AnApplicantIsAccepted) {
   Become("clan 2");
   rig.Open(Kind::ClanSearch);
