@@ -115,8 +115,6 @@ bool ClanDevelopmentWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes, Now())) return false;
   const int opcode = PacketKey(packet.bytes);
   if (opcode == Opcode::ItemBuy) PurchaseSettled();
-  // The result of the silent purchase would have arrived before this list, so there is none.
-  if (opcode == Opcode::Items && purchase && purchase->silent) purchase.reset();
   if (wait.Pending()) Decide(opcode);
   return true;
 }

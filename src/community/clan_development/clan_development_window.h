@@ -49,7 +49,6 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   struct Purchase {
     std::int32_t itemId = 0;
     double sentAt = 0;
-    bool silent = false;  // it has timed out, but may have succeeded
   };
 
   bool Apply(const WorldPacket& packet) override;
@@ -58,7 +57,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   void Open() override;
   void Close() override;
   void Reset() override;
-  bool Busy() const override { return TrackedBoard::Busy() || (purchase && !purchase->silent); }
+  bool Busy() const override { return TrackedBoard::Busy() || purchase; }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
@@ -84,7 +83,6 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
 
   // clan_shop.cpp
   bool Buying() const { return basket.running || purchase; }
-  std::string Prices() const;
   std::optional<Price> Cost() const;  // empty while a line is invalid
   bool CanAfford(const Price& price) const;
   Task<> StartPurchase();

@@ -1,13 +1,11 @@
 // The clan's shop: the basket is bought line by line, each after the result of the previous one.
 #include "community/clan_development/clan_development_window.h"
-#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "session/senders/prebuilt_senders.h"
 #include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/item_views.h"
-#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -52,13 +50,6 @@ std::optional<ClanDevelopmentWindow::Price> ClanDevelopmentWindow::Cost() const 
   return basket.lines.empty() ? std::nullopt : std::optional(sum);
 }
 
-std::string ClanDevelopmentWindow::Prices() const {
-  const auto price = [](const ClanShopProduct& product) {
-    return Concat(product.itemId, '=', product.ostra, '/', product.fame);
-  };
-  return Records().shop ? PricesOf(*Records().shop, price) : "";
-}
-
 bool ClanDevelopmentWindow::CanAfford(const Price& price) const {
   return Bag().Ostra() >= price.ostra && Fame() >= price.fame;
 }
@@ -67,7 +58,8 @@ bool ClanDevelopmentWindow::CanAfford(const Price& price) const {
 
 Task<> ClanDevelopmentWindow::StartPurchase() {
   const auto cost = Cost();
-  if (Buying() || !Ready() || !cost || !CanAfford(*cost) || !basket.Start(Prices())) return Task<>::Done();
+  if (Buying() || !Ready() || !cost || !CanAfford(*cost)) return Task<>::Done();
+  basket.running = true;
   notice.clear();
   bought = 0;
   toBuy = int(basket.lines.size());
@@ -93,25 +85,20 @@ void ClanDevelopmentWindow::PurchaseSettled() {
   const std::int32_t result = Records().lastBuyResult;
   if (result == Bought) basket.lines.Remove(item);
   if (result != Bought || basket.lines.empty()) basket.running = false;
-  const bool over = !basket.running;
-  if (basket.GoesOnAt(Prices())) return BuyNext().Detach();
+  if (basket.running) return BuyNext().Detach();
   // The run may have ended before its last line, by a time-out or a closed window.
-  notice = !over                   ? Basket::PricesChanged()
-           : result == LevelTooLow ? L::T("Товар доступен с более высокого уровня клана.")
-           : result == CannotPay   ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
-           : result != Bought      ? L::T("Этот товар сейчас купить нельзя.")
-           : basket.lines.empty()  ? L::T("Покупка завершена.")
-                                   : L::T("Куплено не всё: остальное осталось в списке.");
+  notice = result == LevelTooLow  ? L::T("Товар доступен с более высокого уровня клана.")
+           : result == CannotPay  ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
+           : result != Bought     ? L::T("Этот товар сейчас купить нельзя.")
+           : basket.lines.empty() ? L::T("Покупка завершена.")
+                                  : L::T("Куплено не всё: остальное осталось в списке.");
 }
 
-// A purchase that has timed out may still succeed. Until the shop's list arrives, its result could be mistaken for that
-// of the next purchase, so nothing more is bought. The page requests the list whenever it is opened.
 void ClanDevelopmentWindow::ObservePurchase() {
-  if (!purchase || purchase->silent || Now() - purchase->sentAt <= AnswerSeconds || !Online()) return;
-  purchase->silent = true;
+  if (!purchase || Now() - purchase->sentAt <= AnswerSeconds) return;
+  purchase.reset();
   basket.running = false;
   notice = L::T("Ответ не получен. Покупка могла пройти — проверьте инвентарь и остру.");
-  Ask(Requests::ItemList());
 }
 
 // ---- The page
@@ -151,7 +138,6 @@ void ClanDevelopmentWindow::BuildDeal(Parent pane) {
   ToolkitUI::Text(ToolkitUI::Box(pane, "row commerce-pane-heading"), L::T("Покупка"), "commerce-heading");
   const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll");
   if (Records().shop) basket.lines.RemoveIf([this](int id, const std::string&) { return !store.FindProduct(id); });
-  basket.ShowPrices(Prices());
   if (basket.lines.empty())
     ToolkitUI::EmptyState(list, L::T("Выберите товар слева"), "trade",
                           L::T("Нажмите на товар, чтобы добавить его в покупку."));
@@ -206,7 +192,6 @@ void ClanDevelopmentWindow::BuildDealFooter(Parent pane) {
                       {.name = "clan-shop-cancel", .enabled = !basket.lines.empty() && !Buying()});
   const Ref<ui::Button> buy = slot.toolkit.Request(actions, "", [this] { return StartPurchase(); },
                                                    {.name = "clan-shop-buy", .kind = ButtonKind::Primary});
-  SetSubject(buy, basket.prices);
   // Typing updates these labels without a rebuild.
   ViewKey seen;
   const auto refresh = [this, total, wallet, buy, seen, shown = std::int64_t(-1)]() mutable {

@@ -97,26 +97,6 @@ TEST_F(ClanDevelopment, ABasketIsBoughtLineByLineWhereverThePlayerLooks) {
   EXPECT_FALSE(rig.Sees("Покупка завершена.")) << "that was said on the page before";
 }
 
-TEST_F(ClanDevelopment, ASilentPurchaseIsNeverTakenForTheNext) {
-  Open("#clan-development-tab-4");
-  rig.Tap("#clan-shop-1539");
-  rig.Mute("d04f");
-  rig.Tap("#clan-shop-buy");
-  rig.Mute("d0");
-  rig.Advance(5.2);
-  EXPECT_TRUE(rig.Sees("Покупка могла пройти") && !rig.Enabled("#clan-shop-buy"));
-  EXPECT_THAT(rig.Sent("d049"), ElementsAre("d04901"));
-  rig.Advance(11);
-  EXPECT_THAT(rig.Sent("d049"), IsEmpty());
-  rig.Tap("#clan-development-tab-5");
-  rig.Tap("#clan-development-tab-4");
-  EXPECT_THAT(rig.Sent("d049"), ElementsAre("d04901"));
-  rig.Receive(packets::ClanPurchase(0));  // the late answer to that purchase
-  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
-  rig.Tap("#clan-shop-1539");
-  EXPECT_TRUE(rig.Enabled("#clan-shop-buy"));
-}
-
 TEST_F(ClanDevelopment, AClosedWindowEndsTheRunAndTheRestIsNotCalledBought) {
   Open("#clan-development-tab-1");
   rig.Tap("#clan-mission-claim-1101");  // which earns the fame for the purchases

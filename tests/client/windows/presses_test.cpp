@@ -1,6 +1,5 @@
 // A player who taps too fast, or whose finger rests while the screen changes under it.
 #include "ui/presses/presses.h"
-#include "community/clan_development/clan_development_window.h"
 #include "community/friends/friends_window.h"
 #include "controls/control_features.h"
 #include "hud/actions/basic_actions.h"
@@ -8,7 +7,6 @@
 #include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/items.h"
-#include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/packets/message_packets.h"
@@ -523,23 +521,12 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
     for (PrimeShopProduct& product : products) product.price += rise;
     return packets::PrimeShopProducts(PrimeShopList::Catalog, 200000, products);
   };
-  const auto clanShop = [this](int rise) {
-    std::vector<ClanShopProduct> products = *rig.windows.Get<ClanDevelopmentWindow>().store.Records().shop;
-    for (ClanShopProduct& product : products) product.ostra += rise;
-    return packets::ClanShop(products);
-  };
   const struct {
     std::function<void()> open;
     std::function<Bytes(int rise)> list;
     const char *goods, *buy, *request;
   } cases[] = {
       {[&] { rig.Open(GameWindowKind::PrimeShop); }, itemShop, "#prime-add-4", "#prime-shop-buy", "d08a00"},
-      {[&] {
-         rig.Command("clan 2");
-         rig.Open(GameWindowKind::ClanDevelopment);
-         rig.Tap("#clan-development-tab-4");
-       },
-       clanShop, "#clan-shop-1539", "#clan-shop-buy", "d04f"},
   };
   rig.Command("give 57 200000");
   for (const auto& shop : cases) {
