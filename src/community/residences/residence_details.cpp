@@ -150,14 +150,12 @@ void ResidencesWindow::BuildClan(Parent list, std::int32_t residence, const Entr
   std::vector<std::string> detail;
   if (!clan.leader.empty()) detail.push_back(L::F("Лидер: {0}", clan.leader));
   if (!clan.allyName.empty()) detail.push_back(L::F("Альянс: {0}", clan.allyName));
-  const Ref<Element> row =
-      boards::Row(slot.toolkit, list,
-                  {.name = Concat("res-clan-", clan.clanId),
-                   .title = mine ? L::F("{0} · ваш клан", clan.name) : clan.name,
-                   .detail = Join(detail, " · "),
-                   // otherwise the buttons tell it, and a phone has no room for both
-                   .figure = which == Side::Defence && !(manages && pending) ? KindName(clan.kind) : "",
-                   .chosen = mine});
+  const Ref<Element> row = boards::Row(slot.toolkit, list,
+                                       {.name = Concat("res-clan-", clan.clanId),
+                                        .title = mine ? L::F("{0} · ваш клан", clan.name) : clan.name,
+                                        .detail = Join(detail, " · "),
+                                        .figure = which == Side::Defence ? KindName(clan.kind) : "",
+                                        .chosen = mine});
   BuildCrest(row, /*ofAlliance=*/false, clan);
   BuildCrest(row, /*ofAlliance=*/true, clan);
   if (!manages || clan.kind == Entry::OwnerKind) return;
@@ -254,10 +252,10 @@ std::string ResidencesWindow::BuildCastleActions(Parent row, const ResidenceCast
   const bool attackFull = std::ssize(*attackers) >= MaximumClansPerSide;
   const auto guests = std::ranges::count_if(*defenders, [](const Entry& e) { return e.kind != Entry::OwnerKind; });
   const bool defenceFull = guests >= MaximumClansPerSide;
-  slot.toolkit.Request(row, L::T("Защищать"), join(false, true),
-                       {.name = "res-join-defence", .enabled = open && !defenceFull && owned});
   slot.toolkit.Request(row, L::T("Нападать"), join(true, true),
                        {.name = "res-join-attack", .kind = ButtonKind::Primary, .enabled = open && !attackFull});
+  slot.toolkit.Request(row, L::T("Защищать"), join(false, true),
+                       {.name = "res-join-defence", .enabled = open && !defenceFull && owned});
   if (!obstacle.empty()) return obstacle;
   if (attackFull && defenceFull) return L::T("Обе стороны заполнены.");
   if (attackFull) return L::T("Сторона нападения заполнена.");

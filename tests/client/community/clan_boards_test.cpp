@@ -266,7 +266,7 @@ TEST(ClanBoardsOnAPhone, PressingTheSamePlaceAgainDoesNotDoTheOpposite) {
   rig.Tap("#res-join-defence");
   const Rect cancel = rig.player.Get("#res-cancel")->PanelRect();
   rig.Tap("#res-cancel");
-  EXPECT_LT(rig.player.Get("#res-join-attack")->PanelRect().MaxX(), cancel.x);
+  EXPECT_LT(rig.player.Get("#res-join-defence")->PanelRect().MaxX(), cancel.x);
 }
 
 TEST(ResidenceNames, CountDownInTheLargestUnits) {
