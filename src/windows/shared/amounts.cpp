@@ -12,7 +12,7 @@ std::optional<std::int64_t> AmountRange::Parse(std::string_view typed) const {
   return amount >= low && amount <= high ? amount : std::nullopt;
 }
 
-std::string ServiceAmount(std::int64_t value) { return Replace(Culture::Current().Number(value, "N0"), "\u00A0", " "); }
+std::string ServiceAmount(std::int64_t value) { return Replace(Culture::Invariant().Number(value, "N0"), ",", " "); }
 
 std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes) {
   constexpr std::int64_t Thousand = 1000;

@@ -21,7 +21,7 @@ struct AmountRange {
   std::optional<std::int64_t> Parse(std::string_view typed) const;
 };
 
-// Formats a number like "1 234 567", in the style of the language.
+// Formats a number like "1 234 567".
 std::string ServiceAmount(std::int64_t value);
 // Shortens numbers from `from` on, with at most one decimal and the suffix for the power of a thousand. Suffixes are
 // source texts.
