@@ -78,13 +78,9 @@ void Dress(ToolkitUI::Parent footer, std::string_view name) {
   AddInventorySheet(footer);
 }
 
-// The room that a line has taken stays: the buttons would otherwise move whenever the character stops or sets off.
 void SetPrompt(Label& prompt, std::string_view text) {
-  const float room = prompt.LayoutRect().height;
-  const bool wasShown = room > 0;
-  if (wasShown) prompt.Set(style::MinHeight, room);
   prompt.SetText(text);
-  prompt.Show(wasShown || !text.empty());
+  prompt.Show(!text.empty());
 }
 
 void Follow(ToolkitUI::Parent footer, const std::function<void()>& refresh) {

@@ -60,18 +60,6 @@ TEST_F(InventoryPanel, TheAmountKeepsTheKeysWhenTheBagIsBuiltAgain) {
   EXPECT_THAT(rig.Sent("17"), ElementsAre(testing::StartsWith("17770700001100000000000000")));
 }
 
-TEST_F(InventoryPanel, TheButtonsOfACardStayWhereTheyAreWhenTheCharacterStops) {
-  Put(ItemChange::Added, 5);
-  OpenCard(item::Flax);
-  const char* const waits = "Дождись остановки, чтобы выбросить предмет";
-  rig.Command("walkrel 300 0");
-  rig.Until([&] { return rig.clock.Advance(0.05), rig.Sees(waits); });
-  const Rect drop = rig.player.Get("#inventory-item-drop")->PanelRect();
-  rig.Until([&] { return rig.clock.Advance(0.05), !rig.Sees(waits); });
-  rig.Settle();
-  EXPECT_EQ(rig.player.Get("#inventory-item-drop")->PanelRect(), drop);
-}
-
 TEST_F(InventoryPanel, ABladeThatIsPutOnCountsInTheFigures) {
   rig.Command("takeoff");
   rig.Command("give 9102");
