@@ -93,8 +93,7 @@ void BuildQuantity(ToolkitUI::Parent parent, const SharedSubject& subject, std::
   const Ref<Element> row = ToolkitUI::Box(parent, "row item-detail-quantity");
   const auto edited = [subject](const std::string& typed) {
     subject->quantity = typed;
-    // The question stays and names the new number: without it, "drop" would lie where "confirm" was.
-    subject->confirm.armedAt = subject->slot.windows.client.clock.Now();
+    subject->confirm.armed.clear();
   };
   ToolkitUI::NumericField(row, "", subject->quantity, edited,
                           {.name = std::move(name), .classes = "item-detail-amount", .maxLength = QuantityDigits})

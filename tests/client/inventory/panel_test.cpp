@@ -21,16 +21,16 @@ struct InventoryPanel : PanelTest {
   }
 };
 
-TEST_F(InventoryPanel, DestroysAtTheSecondPressTheNumberThatItsQuestionNames) {
+TEST_F(InventoryPanel, DestroysAtTheSecondPressUnlessTheNumberIsEditedMeanwhile) {
   Put(ItemChange::Added, 5);
   OpenCard(item::Flax);
-  rig.Tap("#inventory-item-destroy");
-  rig.Until([&] { return rig.Sees("Удалить ×1 безвозвратно?"); });
-  const Rect confirm = rig.player.Get("#inventory-item-destroy")->PanelRect();
-  rig.Type("#inventory-item-detail-quantity", "3");
-  rig.Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
-  EXPECT_EQ(rig.player.Get("#inventory-item-destroy")->PanelRect(), confirm);
-  EXPECT_THAT(rig.Sent("60"), IsEmpty());
+  for (const char* number : {"2", "3"}) {
+    rig.Type("#inventory-item-detail-quantity", number);
+    rig.Until([&] { return !rig.Sees("безвозвратно?"); });
+    rig.Tap("#inventory-item-destroy");
+    rig.Until([&] { return rig.Sees(Concat("Удалить ×", number, " безвозвратно?")); });
+    EXPECT_THAT(rig.Sent("60"), IsEmpty());
+  }
   rig.Advance(1);  // time to read the question
   rig.Tap("#inventory-item-destroy");
   EXPECT_THAT(rig.Sent("60"), ElementsAre("60770700000300000000000000"));
