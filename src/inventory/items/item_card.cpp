@@ -15,8 +15,6 @@ namespace {
 
 constexpr double RefreshSeconds = 0.15;
 constexpr int QuantityDigits = 19;
-constexpr const char *Drop = "inventory-item-drop", *Destroy = "inventory-item-destroy",
-                     *Crystallize = "inventory-item-crystallize";
 
 // The item that a card's footer acts on. It belongs to one session, and is looked up again at every press.
 struct Subject {
@@ -27,8 +25,7 @@ struct Subject {
   const std::weak_ptr<GameSession> owner = slot.windows.client.session;
   SecondPress confirm{};
 
-  // Returns whether this button has been pressed, and waits for its second press.
-  bool Confirming(std::string_view button) const { return confirm.armed == button; }
+  bool Confirming() const { return !confirm.armed.empty(); }
   const InventoryItem* Current() const {
     const InventoryItem* item = slot.Bag().FindItem(opening.objectId);
     const bool same = item && item->itemId == opening.itemId && item->count > 0 && (mayBeWorn || !item->equipped);
@@ -56,16 +53,15 @@ struct Subject {
         .Detach();
     panel.windows.toolkit.HideTooltip();  // closing the card destroys the footer
   }
-  // For actions that cannot be undone: the first press of the button only asks for confirmation.
-  template <class Sender, class... A>
-  void SendWhenConfirmed(std::string_view button, Sender sender, A... more) {
-    if (Ready() && confirm.Press(button, slot.windows.client.clock.Now())) Send(sender, more...);
+  // For actions that cannot be undone: the first press only asks for confirmation.
+  template <class Sender>
+  void SendWhenConfirmed(Sender sender) {
+    if (Ready() && confirm.Press("item", slot.windows.client.clock.Now())) Send(sender);
   }
   // The wait for the second press begins when the button shows the question.
   void ShowConfirming(const Ref<ui::Button>& button) {
-    const bool asks = Confirming(button->Name());
-    if (asks && !button->HasClass("confirming")) confirm.armedAt = slot.windows.client.clock.Now();
-    button->ToggleClass("confirming", asks);
+    if (Confirming() && !button->HasClass("confirming")) confirm.armedAt = slot.windows.client.clock.Now();
+    button->ToggleClass("confirming", Confirming());
   }
 };
 using SharedSubject = std::shared_ptr<Subject>;
@@ -168,33 +164,25 @@ void BuildItemAutoPeelAction(ToolkitUI::Parent footer, const SharedSubject& subj
 void BuildDrop(ToolkitUI::Parent row, const SharedSubject& subject) {
   const auto press = [subject] {
     if (!subject->Ready()) return;
-    if (subject->Moving()) {
-      subject->slot.notice = L::T("Дождись подтверждённой остановки персонажа");
-      return;
-    }
-    const WorldPosition place = subject->slot.Player()->position;
-    if (!subject->opening.bodyPart) return subject->Send(senders::DropInventoryItem, place);
-    subject->SendWhenConfirmed(Drop, senders::DropInventoryItem, place);
+    if (!subject->Moving()) return subject->Send(senders::DropInventoryItem, subject->slot.Player()->position);
+    subject->slot.notice = L::T("Дождись подтверждённой остановки персонажа");
   };
-  const Ref<ui::Button> drop = CardButton(row, "", press, {.name = Drop, .kind = ButtonKind::Final});
-  Follow(row, [subject, drop] {
-    drop->SetEnabled(subject->Ready() && !subject->Moving());
-    subject->ShowConfirming(drop);
-    drop->SetText(subject->Confirming(Drop) ? L::T("Подтвердить") : L::T("Выбросить"));
-  });
+  const Ref<ui::Button> drop =
+      CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop", .kind = ButtonKind::Final});
+  Follow(row, [subject, drop] { drop->SetEnabled(subject->Ready() && !subject->Moving()); });
 }
 
 void BuildDestroy(ToolkitUI::Parent row, const SharedSubject& subject) {
   const Ref<ui::Button> destroy =
-      CardButton(row, "", [subject] { subject->SendWhenConfirmed(Destroy, senders::DestroyInventoryItem); },
-                 {.name = Destroy, .classes = "item-detail-destroy", .hint = L::T("Удалить")});
+      CardButton(row, "", [subject] { subject->SendWhenConfirmed(senders::DestroyInventoryItem); },
+                 {.name = "inventory-item-destroy", .classes = "item-detail-destroy", .hint = L::T("Удалить")});
   ToolkitUI::Ignored(destroy->Add<ToolkitGlyph>("trash"))->AddClass("item-detail-destroy-glyph");
   const Ref<Label> confirm =
       ToolkitUI::Ignored(ToolkitUI::Text(destroy, L::T("Подтвердить"), "item-detail-destroy-confirm"));
   Follow(row, [subject, destroy, confirm] {
     destroy->SetEnabled(subject->Ready());
     subject->ShowConfirming(destroy);
-    confirm->Show(subject->Confirming(Destroy));
+    confirm->Show(subject->Confirming());
   });
 }
 
@@ -220,18 +208,19 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
   const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons");
   BuildQuantity(row, subject, "inventory-crystallize-quantity", L::T("Сколько предметов кристаллизовать"));
   const auto press = [subject, skilled] {
-    if (skilled()) subject->SendWhenConfirmed(Crystallize, senders::CrystallizeInventoryItem);
+    if (skilled()) subject->SendWhenConfirmed(senders::CrystallizeInventoryItem);
   };
-  const Ref<ui::Button> button = CardButton(row, "", press, {.name = Crystallize, .kind = ButtonKind::Primary});
+  const Ref<ui::Button> button =
+      CardButton(row, "", press, {.name = "inventory-item-crystallize", .kind = ButtonKind::Primary});
   Follow(footer, [=] {
     gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
     button->SetEnabled(subject->Ready() && skilled());
-    button->SetText(subject->Confirming(Crystallize) ? L::T("Подтвердить") : L::T("Кристаллизовать"));
-    button->ToggleClass("primary", !subject->Confirming(Crystallize));
+    button->SetText(subject->Confirming() ? L::T("Подтвердить") : L::T("Кристаллизовать"));
+    button->ToggleClass("primary", !subject->Confirming());
     subject->ShowConfirming(button);
     std::string text = subject->Complaint();
     if (subject->Current() && !skilled()) text = L::F("Нужен навык «Кристаллизация» уровня {0} или выше", required);
-    if (text.empty() && subject->Confirming(Crystallize))
+    if (text.empty() && subject->Confirming())
       text = L::T("Предмет исчезнет безвозвратно. Нажми ещё раз, чтобы кристаллизовать.");
     SetPrompt(*prompt, text);
   });
@@ -255,10 +244,9 @@ void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inve
   }
   Follow(footer, [subject, prompt, canDrop] {
     std::string text = subject->Complaint();
-    if (text.empty() && subject->Confirming(Destroy))
+    if (text.empty() && subject->Confirming())
       text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
     if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
-    if (text.empty() && subject->Confirming(Drop)) text = L::T("Выбросить? Подобрать сможет любой.");
     SetPrompt(*prompt, text);
   });
 }

@@ -121,12 +121,6 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
          rig.Tap(Concat(".item-of-", int(item::Herring)));
        },
        "#inventory-item-destroy", "#inventory-item-destroy", "60"},
-      {"dropping a weapon",
-       [&] {
-         rig.Command(Concat("give ", int(item::Staff)));
-         rig.Tap(Concat(".item-of-", int(item::Staff)));
-       },
-       "#inventory-item-drop", "#inventory-item-drop", "17"},
       {"class",
        [&] {
          rig.Command("give 57 200000");
