@@ -260,13 +260,10 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   cell->Every(CellRefreshSeconds, refresh);
   ListenForTaps(
       cell, id, tappedItem, [this, cell, id] { Select(cell, id); },
-      [this, cell, id] {
+      [this, id] {
         if (itemCategory == BagCrystallize) return;
         GameAudioSettings::Click();
-        const InventoryItem* item = slot.Bag().FindItem(id);
-        const bool hasUse = !item || ItemUsable(*item);
         UseItem(slot, id);
-        if (!hasUse) Select(cell, id);  // the card explains what the item is for
       });
 }
 

@@ -87,19 +87,15 @@ TEST_F(InventoryPanel, APotionIsNotOfferedAgainUntilItsReuseIsOver) {
   rig.Until([&] { return rig.Enabled("#inventory-item-use"); });
 }
 
-TEST_F(InventoryPanel, TwoTapsUseAThingAndShowTheCardOnlyOfOneWithoutAUse) {
-  Put(ItemChange::Added, 5);
+TEST_F(InventoryPanel, TwoTapsUseAThingWithoutItsCard) {
   rig.Command("give 1539 3");
-  const std::string potion = Concat(".item-of-", int(item::HealingPotion));
-  for (const std::string& thing : {potion, std::string("#item-1911")}) {
-    const Ref<Element> cell = rig.player.Get(thing);
-    for (int tap = 0; tap < 2; ++tap) {
-      cell->Send<PointerDown>();
-      cell->Send<PointerUp>();
-    }
-    EXPECT_THAT(rig.Sent("19"), SizeIs(1));
-    EXPECT_EQ(rig.Sees(".tooltip-item"), thing != potion);
+  const Ref<Element> cell = rig.player.Get(Concat(".item-of-", int(item::HealingPotion)));
+  for (int tap = 0; tap < 2; ++tap) {
+    cell->Send<PointerDown>();
+    cell->Send<PointerUp>();
   }
+  EXPECT_THAT(rig.Sent("19"), SizeIs(1));
+  EXPECT_FALSE(rig.Sees(".tooltip-item"));
 }
 
 TEST_F(InventoryPanel, AFullBagHasCellsOnlyForTheRowsInSight) {
