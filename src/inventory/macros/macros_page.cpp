@@ -13,17 +13,9 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 
 }  // namespace
 
-void MacrosPage::Close() {
-  // A lost connection closes the panel, too, but the same character comes back.
-  if (requestPending || slot.Client().reconnecting) return;
-  written.clear();
-  if (std::exchange(changed, false)) draft.reset();
-}
-
 void MacrosPage::Reset() {
   requestPending = false;
-  Close();
-  PutAside();
+  if (!slot.Client().reconnecting) draft.reset();  // the same character comes back after a lost connection
 }
 
 WindowFrame MacrosPage::Frame() const {
@@ -35,19 +27,9 @@ void MacrosPage::Key(ViewKey& key) const {
           slot.Bag().MacroSnapshotPending());
 }
 
-void MacrosPage::PutAside() {
-  if (draft && changed) written[draft->id] = std::move(*draft);
-  draft.reset();
-  changed = false;
-}
-
 void MacrosPage::EditMacro(MacroDraft next) {
-  PutAside();
-  auto begun = written.extract(next.id);
-  changed = !begun.empty();
-  draft = changed ? std::move(begun.mapped()) : std::move(next);
+  draft = std::move(next);
   ++draftsOpened;
-  if (!runner.Running()) runner.status.clear();
 }
 
 void MacrosPage::Build(const ToolkitWindow& window) {
@@ -93,9 +75,7 @@ void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
   // A field of a replaced draft may exist until the end of the frame, so its changes are ignored.
   const auto edit = [this, opened = draftsOpened](auto change) -> ToolkitUI::TextChange {
     return [this, opened, change](const std::string& typed) {
-      if (!draft || opened != draftsOpened) return;
-      change(*draft, typed);
-      changed = true;
+      if (draft && opened == draftsOpened) change(*draft, typed);
     };
   };
   const auto into = [&](std::string MacroDraft::* field) {
@@ -130,16 +110,16 @@ void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
 void MacrosPage::BuildButtons(ToolkitUI::Parent row) {
   const bool free = slot.Online() && !requestPending, stored = free && Stored();
   const std::int32_t id = draft ? draft->id : 0;
-  toolkit.Button(row, L::T("Удалить"), [this] { DeleteMacro().Detach(); },
-                 {.name = "macro-delete", .kind = ButtonKind::Final, .enabled = stored});
-  toolkit.Button(row, L::T("На панель"), [this, id] { slot.placeOnBar(ShortcutKind::Macro, id); },
-                 {.name = "macro-assign", .enabled = stored && slot.placeOnBar});
-  toolkit.Button(row, L::T("Стоп"), [this] { runner.CancelMacro(); },
-                 {.name = "macro-stop", .enabled = runner.Running()});
-  toolkit.Button(row, L::T("Запустить"), [this, id] { runner.RunMacro(id).Detach(); },
-                 {.name = "macro-run", .enabled = stored && !runner.Running()});
   toolkit.Button(row, L::T("Сохранить"), [this] { SaveMacro().Detach(); },
                  {.name = "macro-save", .kind = ButtonKind::Primary, .enabled = free && draft});
+  toolkit.Button(row, L::T("Удалить"), [this] { DeleteMacro().Detach(); },
+                 {.name = "macro-delete", .kind = ButtonKind::Final, .enabled = stored});
+  toolkit.Button(row, L::T("Запустить"), [this, id] { runner.RunMacro(id).Detach(); },
+                 {.name = "macro-run", .enabled = stored && !runner.Running()});
+  toolkit.Button(row, L::T("Стоп"), [this] { runner.CancelMacro(); },
+                 {.name = "macro-stop", .enabled = runner.Running()});
+  toolkit.Button(row, L::T("На панель"), [this, id] { slot.placeOnBar(ShortcutKind::Macro, id); },
+                 {.name = "macro-assign", .enabled = stored && slot.placeOnBar});
 }
 
 Task<> MacrosPage::SaveMacro() {
@@ -163,7 +143,6 @@ Task<> MacrosPage::SaveMacro() {
   if (answer == Answer::Silence)
     runner.status = L::T("Сервер не подтвердил сохранение; проверьте сообщение сервера и повторите");
   if (answer != Answer::Confirmed) co_return;
-  changed = false;
   EditMacro(MacroDraft(**bag.Macros()->Find(bag.LastMacroModifiedId())));
   runner.status = L::T("Макрос подтверждён сервером");
 }
@@ -183,7 +162,6 @@ Task<> MacrosPage::DeleteMacro() {
   if (answer == Answer::Silence) runner.status = L::T("Сервер не подтвердил удаление");
   if (answer != Answer::Confirmed) co_return;
   draft.reset();
-  changed = false;
   runner.status = L::T("Удаление подтверждено сервером");
 }
 

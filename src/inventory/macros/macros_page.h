@@ -1,7 +1,5 @@
 #pragma once
 
-#include <map>
-
 #include "inventory/macros/macro_draft.h"
 #include "inventory/macros/macro_runner.h"
 
@@ -17,7 +15,6 @@ class MacrosPage final : public PanelPage {
  private:
   enum class Answer { Confirmed, Silence, Obsolete };
 
-  void Close() override;
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return runner.status; }
@@ -27,9 +24,7 @@ class MacrosPage final : public PanelPage {
   void BuildList(ToolkitUI::Parent column);
   void BuildEditor(ToolkitUI::Parent editor);
   void BuildButtons(ToolkitUI::Parent row);
-  // Opens a macro in the editor. Unsaved changes are kept for each macro until they are saved, or the panel is closed.
   void EditMacro(MacroDraft next);
-  void PutAside();
   bool Stored() const { return draft && slot.Bag().Macros()->Find(draft->id); }
   Task<> SaveMacro();
   Task<> DeleteMacro();
@@ -39,8 +34,6 @@ class MacrosPage final : public PanelPage {
 
   MacroRunner& runner;
   std::optional<MacroDraft> draft;
-  bool changed = false;                        // the draft has unsaved changes
-  std::map<std::int32_t, MacroDraft> written;  // unsaved drafts of the other macros, by id
   int draftsOpened = 0;
   bool requestPending = false;
 };

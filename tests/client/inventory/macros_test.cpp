@@ -42,45 +42,25 @@ TEST_F(Macros, AreSavedPutOnTheBarRunAndDeleted) {
   EXPECT_FALSE(Bag().FindShortcut(8));
 }
 
-TEST_F(Macros, WhatIsWrittenStaysWithItsMacro) {
-  const auto value = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
+TEST_F(Macros, OneThatIsWrittenStaysInTheEditorUntilAnotherIsOpened) {
+  const auto firstLine = [&] { return rig.player.Get<TextField>("#macro-line-1")->Value(); };
   Write("/action 0");
   rig.Advance(0.2);
-  rig.Tap("#macro-create");
   rig.Type("#macro-line-1", "новый");
+  rig.Tap("#panel-close");
+  Show(PanelTab::Macros);
+  EXPECT_EQ(firstLine(), "новый");
   rig.Tap("#macro-1000");
-  EXPECT_EQ(value("#macro-line-1"), "/action 0");
-  rig.Type("#macro-line-2", "старый");
-  rig.Tap("#macro-create");
-  EXPECT_EQ(value("#macro-line-1"), "новый");
-  rig.Tap("#macro-1000");
-  EXPECT_EQ(value("#macro-line-2"), "старый");
+  EXPECT_EQ(firstLine(), "/action 0");
 
-  // It stays while a lost connection is restored, but not for another character.
+  // It comes back with a lost connection, but not for another character.
   for (const bool comesBack : {true, false}) {
     rig.client.reconnecting = comesBack;
     panel.Reset();
     rig.client.reconnecting = false;
     Show(PanelTab::Macros);
-    rig.Tap("#macro-create");
-    EXPECT_EQ(value("#macro-line-1"), comesBack ? "новый" : "");
+    EXPECT_EQ(rig.Sees("#macro-line-1"), comesBack);
   }
-}
-
-TEST_F(Macros, WhatIsNotSavedGoesWithTheWindow) {
-  const auto value = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
-  Write("/action 0");
-  rig.Advance(0.2);
-  rig.Tap("#macro-create");
-  rig.Type("#macro-line-1", "новый");
-  rig.Tap("#macro-1000");
-  rig.Type("#macro-line-1", "старый");
-  rig.Tap("#panel-close");
-  Show(PanelTab::Macros);
-  rig.Tap("#macro-1000");
-  EXPECT_EQ(value("#macro-line-1"), "/action 0");
-  rig.Tap("#macro-create");
-  EXPECT_EQ(value("#macro-line-1"), "");
 }
 
 TEST_F(Macros, AnotherBodyIsNoConfirmation) {
