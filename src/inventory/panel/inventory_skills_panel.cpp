@@ -89,9 +89,7 @@ void InventorySkillsPanel::Show(PanelTab place) {
   ui.open.inventoryPanel = IsOpen();
   slot.notice.clear();
   slot.windows.toolkit.HideTooltip();
-  if (IsOpen()) return pages.at(tab)->Open();
-  for (const auto& [closed, page] : pages) page->Close();
-  Prefs().Save();
+  IsOpen() ? pages.at(tab)->Open() : Prefs().Save();
 }
 
 void InventorySkillsPanel::OpenHudTab(std::string_view name) {

@@ -91,7 +91,6 @@ class PanelPage : public MainTasks {
   virtual ~PanelPage() = default;
 
   virtual void Open() {}
-  virtual void Close() {}  // called for all pages when the panel closes
   virtual void Reset() {}
   virtual WindowFrame Frame() const = 0;
   // The footer shows this notice without a rebuild.

@@ -36,7 +36,6 @@ void AutoSupplies::ResetSupplies() {
   notice.clear();
   sending = false;
   resources = {};
-  thresholds = {};
   nextUse = {};
   shots = {};
   nextTick = 0;
@@ -66,24 +65,9 @@ void AutoSupplies::TickSupplies() {
   if (slot.Player()->objectId != supplyPlayer) Bind(slot.Player()->objectId);
   if (slot.Now() < nextTick) return;
   nextTick = slot.Now() + TickSeconds;
-  if (!SupplyOnline() || sending || slot.Bag().SnapshotPending() || SendThreshold()) return;
+  if (!SupplyOnline() || sending || slot.Bag().SnapshotPending()) return;
   if (TickShots(MobileAutoSupplyCatalog::SoulshotGroup) || TickShots(MobileAutoSupplyCatalog::SpiritshotGroup)) return;
   if (!TickPotion(Cp)) TickPotion(Mp);
-}
-
-bool AutoSupplies::SendThreshold() {
-  for (const SupplyMode mode : {Hp, Cp, Mp}) {
-    const std::optional<int> percent = std::exchange(thresholds[int(mode)], std::nullopt);
-    if (!percent) continue;
-    const Resource& resource = resources[int(mode)];
-    if (mode != Hp) {
-      RequestResource(mode, {resource.itemId, *percent, resource.enabled});
-    } else if (saveHpPercent) {
-      SupplyRequest([this, percent] { return saveHpPercent(*percent); }).Detach();
-    }
-    return true;
-  }
-  return false;
 }
 
 bool AutoSupplies::TickShots(int group) {
@@ -221,7 +205,6 @@ int AutoSupplies::ServerHpPercent() const {
 }
 
 int AutoSupplies::Threshold(SupplyMode mode) const {
-  if (thresholds[int(mode)]) return *thresholds[int(mode)];
   if (mode != Hp) return ClampPercent(resources[int(mode)].percent);
   return ServerHpPercent() > 0 ? ClampPercent(ServerHpPercent()) : DefaultHpPercent;
 }
@@ -261,8 +244,9 @@ void AutoSupplies::ToggleSupply(SupplyMode mode, bool enabled) {
 }
 
 void AutoSupplies::SaveThreshold(SupplyMode mode, int percent) {
-  thresholds[int(mode)] = ClampPercent(percent);
-  nextTick = 0;
+  if (mode != Hp)
+    return RequestResource(mode, {resources[int(mode)].itemId, ClampPercent(percent), resources[int(mode)].enabled});
+  if (saveHpPercent) SupplyRequest([=, this] { return saveHpPercent(ClampPercent(percent)); }).Detach();
 }
 
 void AutoSupplies::Choose(SupplyMode mode, std::int32_t objectId) {
@@ -310,7 +294,6 @@ void AutoSupplies::SaveResourcePreferences() const {
     const Resource& resource = resources[int(mode)];
     Prefs().Set(Concat(supplyKey, mode, ".item"), resource.itemId);
     Prefs().Set(Concat(supplyKey, mode, ".percent"), resource.percent);
-    Prefs().Set(Concat(supplyKey, mode, ".enabled"), int(resource.enabled));
   }
   Prefs().Save();
 }

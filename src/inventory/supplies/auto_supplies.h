@@ -48,7 +48,6 @@ class AutoSupplies final : public MainTasks {
   bool Sending() const { return sending; }
 
   void ToggleSupply(SupplyMode mode, bool enabled);
-  // Sends the threshold as soon as a request is possible.
   void SaveThreshold(SupplyMode mode, int percent);
   void Choose(SupplyMode mode, std::int32_t objectId);
   void SetItemAutoUse(int shortcutIndex, bool enabled);
@@ -84,8 +83,7 @@ class AutoSupplies final : public MainTasks {
   static int GroupOf(SupplyMode mode) { return int(mode) - int(SupplyMode::Soulshots); }
   static SupplyMode ModeOfGroup(int group) { return SupplyMode(int(SupplyMode::Soulshots) + group); }
   void Bind(std::int32_t playerId);
-  // These return whether they have started a request.
-  bool SendThreshold();
+  // Both return whether they have started a request.
   bool TickShots(int group);
   bool TickPotion(SupplyMode mode);
   const InventoryItem* FindSupply(SupplyMode mode) const;
@@ -109,8 +107,7 @@ class AutoSupplies final : public MainTasks {
   mutable std::optional<MobileAutoSupplyCatalog> catalog;
   std::int32_t supplyPlayer = 0;  // 0: not bound
   std::string supplyKey;
-  std::array<Resource, 3> resources{};             // by mode; the values for HP are stored by the server
-  std::array<std::optional<int>, 3> thresholds{};  // chosen by the player, but not sent yet
+  std::array<Resource, 3> resources{};  // by mode; the values for HP are stored by the server
   std::array<double, 3> nextUse{};
   std::array<ShotGroup, 2> shots{};
   double nextTick = 0;

@@ -20,13 +20,8 @@ std::int32_t ObjectOf(const InventoryItem* item) { return item ? item->objectId 
 }  // namespace
 
 void SuppliesPage::Open() {
-  SaveThreshold();
   paging.page = 0;
-}
-
-void SuppliesPage::SaveThreshold() {
-  const auto left = std::exchange(moved, std::nullopt);
-  if (left && left->second != supplies.Threshold(left->first)) supplies.SaveThreshold(left->first, left->second);
+  threshold.reset();
 }
 
 WindowFrame SuppliesPage::Frame() const {
@@ -93,22 +88,21 @@ void SuppliesPage::BuildCurrent(ToolkitUI::Parent card, SupplyMode mode) {
 
 void SuppliesPage::BuildThreshold(ToolkitUI::Parent card, SupplyMode mode) {
   ToolkitUI::Text(card, L::T("Порог срабатывания"), "section supply-section");
-  const bool editable = mode != SupplyMode::Hp || slot.Client().stores.automation.HasSettings();
   const Ref<Element> row = ToolkitUI::Box(card, "row supply-threshold-row");
   ToolkitUI::SliderBlock(
       ToolkitUI::Box(row, "grow"), Concat(L::T("При "), SupplyName(mode), " ≤"), 1, 100,
-      float(moved ? moved->second : supplies.Threshold(mode)),
-      [](float value) { return Concat(RoundTo<int>(value), '%'); },
-      [this, mode](float value) { moved = {mode, RoundTo<int>(value)}; }, "supply-threshold")
-      ->SetEnabled(editable);
+      float(threshold.value_or(supplies.Threshold(mode))), [](float value) { return Concat(RoundTo<int>(value), '%'); },
+      [this](float value) { threshold = RoundTo<int>(value); }, "supply-threshold");
+  const bool isHp = mode == SupplyMode::Hp;
   toolkit.Button(row, L::T("Сохранить"),
-                 [this, mode] { supplies.SaveThreshold(mode, moved ? moved->second : supplies.Threshold(mode)); },
-                 {.name = "supply-save", .kind = ButtonKind::Primary, .enabled = editable});
+                 [this, mode] { supplies.SaveThreshold(mode, threshold.value_or(supplies.Threshold(mode))); },
+                 {.name = "supply-save",
+                  .kind = ButtonKind::Primary,
+                  .enabled = !isHp || slot.Client().stores.automation.HasSettings()});
   ToolkitUI::Text(card,
-                  mode == SupplyMode::Hp
-                      ? L::T("HP использует выбранное зелье при заданном пороге.")
-                      : L::T("CP/MP работают, пока игра открыта. Настройки также передаются для офлайн-фарма. После "
-                             "входа включите автоиспользование."),
+                  isHp ? L::T("HP использует выбранное зелье при заданном пороге.")
+                       : L::T("CP/MP работают, пока игра открыта. Настройки также передаются для офлайн-фарма. После "
+                              "входа включите автоиспользование."),
                   "dim supply-note");
 }
 

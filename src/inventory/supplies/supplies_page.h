@@ -14,14 +14,11 @@ class SuppliesPage final : public PanelPage {
   static constexpr int ChoicesOnPage = 24;
 
   void Open() override;
-  void Close() override { SaveThreshold(); }
   WindowFrame Frame() const override;
   std::string Notice() const override { return supplies.notice; }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // Call when the player leaves the slider: what he has chosen counts, as everything else on the page.
-  void SaveThreshold();
   void BuildCurrent(ToolkitUI::Parent card, SupplyMode mode);
   void BuildThreshold(ToolkitUI::Parent card, SupplyMode mode);
   void BuildWeapon(ToolkitUI::Parent card);
@@ -30,7 +27,7 @@ class SuppliesPage final : public PanelPage {
 
   AutoSupplies& supplies;
   Paging paging{.size = ChoicesOnPage};
-  std::optional<std::pair<SupplyMode, int>> moved;  // position of the slider, if the player has moved it
+  std::optional<int> threshold;  // position of the slider, if the player has moved it
 };
 
 }  // namespace orvessa

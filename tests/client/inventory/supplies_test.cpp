@@ -45,26 +45,6 @@ TEST_F(Supplies, ManaIsDrunkAtItsThresholdOnceASecondAtMost) {
   EXPECT_THAT(SentWithin(2, "19"), IsEmpty());
 }
 
-TEST_F(Supplies, AThresholdCountsHoweverThePageIsLeft) {
-  panel.supplies.OpenSupply(SupplyMode::Cp);
-  rig.Settle();
-  rig.Sent();
-  const auto choose = [this](float percent) { rig.player.Get<Slider>("#supply-threshold")->SetValue(percent); };
-  choose(61);
-  rig.Tap("#panel-close");
-  EXPECT_THAT(SentWithin(1, "23"), ElementsAre(Wire("23 'resource_potions 1 0 50 0 0 61 0'")));
-
-  // Whoever has died sets it for his next life.
-  panel.supplies.OpenSupply(SupplyMode::Cp);
-  rig.Settle();
-  Player().dead = true;
-  choose(62);
-  rig.Tap("MP");
-  EXPECT_THAT(SentWithin(1, "23"), IsEmpty());
-  Player().dead = false;
-  EXPECT_THAT(SentWithin(1, "23"), ElementsAre(Wire("23 'resource_potions 1 0 50 0 0 62 0'")));
-}
-
 TEST_F(Supplies, RestWhileTheAppIsPausedOrThePlayerDead) {
   RunOutOfMana();
   rig.Sent();
