@@ -177,11 +177,6 @@ void InventorySkillsPanel::BuildToolkit(ToolkitUI::Parent layer) {
   }
   page.Build(window);
   if (frame.footer) window.KeepStatusLine();
-  // The notice refers to the previous choice; the pressed control may set a new one.
-  const auto forgetNotice = [this] {
-    if (!slot.commandPending) slot.notice.clear();
-  };
-  window.body->On<Click>(forgetNotice, Phase::TrickleDown);
 }
 
 }  // namespace orvessa
