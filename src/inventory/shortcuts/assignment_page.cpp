@@ -26,14 +26,8 @@ void AssignmentPage::Place(ShortcutKind kind, std::int32_t id) {
 
 void AssignmentPage::ChooseFor(int index) {
   slot.Show(PanelTab::Shortcuts);
-  page = index / Shortcuts::PageSize;
+  shortcuts.page = index / Shortcuts::PageSize;
   assignSlot = index;
-}
-
-// Starts with the bar's current page. Changing the page here does not change that of the bar.
-void AssignmentPage::Open() {
-  waiting.reset();
-  page = shortcuts.page;
 }
 
 WindowFrame AssignmentPage::Frame() const {
@@ -43,11 +37,11 @@ WindowFrame AssignmentPage::Frame() const {
 void AssignmentPage::Key(ViewKey& key) const {
   shortcuts.Key(key);
   actions.Key(key);
-  key.Add(page, source, assignSlot, waiting.has_value(), slot.Bag().ItemSetRevision());
+  key.Add(source, assignSlot, waiting.has_value(), slot.Bag().ItemSetRevision());
 }
 
 void AssignmentPage::KeepSlotOnPage() {
-  const int first = page * Shortcuts::PageSize, end = first + Shortcuts::PageSize;
+  const int first = shortcuts.page * Shortcuts::PageSize, end = first + Shortcuts::PageSize;
   if (assignSlot >= first && assignSlot < end) return;
   assignSlot = first;
   while (assignSlot < end && slot.Bag().FindShortcut(assignSlot)) ++assignSlot;
@@ -58,10 +52,11 @@ void AssignmentPage::Build(const ToolkitWindow& window) {
   KeepSlotOnPage();
   if (waiting) window.PutBeforeCross(ToolkitUI::Text(window.header, L::T("Выберите ячейку"), "inventory-counter"));
   const Ref<Element> bar = ToolkitUI::Box(window.body, "shortcut shortcut-assign-bar");
-  const Shortcuts::Refresher refresh = shortcuts.BuildCells(bar, page, "shortcut-assign-cell-", [this](int index) {
-    assignSlot = index;
-    if (const std::optional<Choice> choice = std::exchange(waiting, std::nullopt)) AssignShortcut(*choice);
-  });
+  const Shortcuts::Refresher refresh =
+      shortcuts.BuildCells(bar, shortcuts.page, "shortcut-assign-cell-", [this](int index) {
+        assignSlot = index;
+        if (const std::optional<Choice> choice = std::exchange(waiting, std::nullopt)) AssignShortcut(*choice);
+      });
   bar->Every(Shortcuts::RefreshSeconds, refresh);
   bar->Child(assignSlot % Shortcuts::PageSize)->AddClass("selected");
   BuildPages(ToolkitUI::Box(window.body, "row shortcut-assign-tools"));
@@ -84,19 +79,18 @@ void AssignmentPage::Build(const ToolkitWindow& window) {
 }
 
 void AssignmentPage::BuildPages(ToolkitUI::Parent parent) {
-  const auto turn = [this](int delta) { page = (page + delta + Shortcuts::PageCount) % Shortcuts::PageCount; };
-  toolkit.Button(parent, "", [turn] { turn(-1); },
+  toolkit.Button(parent, "", [this] { shortcuts.ChangePage(-1); },
                  {.name = "shortcut-assign-prev",
                   .classes = "shortcut-assign-arrow",
                   .glyph = "page-back",
                   .hint = L::T("Предыдущая страница")});
-  for (int i = 0; i < Shortcuts::PageCount; ++i) {
+  for (int page = 0; page < Shortcuts::PageCount; ++page) {
     toolkit
-        .Button(parent, Concat(i + 1), [this, i] { page = i; },
-                {.name = Concat("shortcut-assign-page-", i), .classes = "shortcut-assign-page"})
-        ->ToggleClass("selected", i == page);
+        .Button(parent, Concat(page + 1), [this, page] { shortcuts.page = page; },
+                {.name = Concat("shortcut-assign-page-", page), .classes = "shortcut-assign-page"})
+        ->ToggleClass("selected", page == shortcuts.page);
   }
-  toolkit.Button(parent, "", [turn] { turn(1); },
+  toolkit.Button(parent, "", [this] { shortcuts.ChangePage(1); },
                  {.name = "shortcut-assign-next",
                   .classes = "shortcut-assign-arrow",
                   .glyph = "page-next",

@@ -24,7 +24,7 @@ class AssignmentPage final : public PanelPage {
     std::int32_t id;
   };
 
-  void Open() override;
+  void Open() override { waiting.reset(); }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
@@ -43,7 +43,7 @@ class AssignmentPage final : public PanelPage {
   CombatRingButtons& ring;
   CellGrid grid;
   Source source = Skills;
-  int page = 0, assignSlot = -1;
+  int assignSlot = -1;
   std::optional<Choice> waiting;
 };
 

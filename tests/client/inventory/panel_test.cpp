@@ -133,13 +133,12 @@ TEST_F(InventoryPanel, ASkillGoesOnTheBarAndIsCastOnlyOnceWhileItIsNotReady) {
   EXPECT_FALSE(Bag().FindShortcut(9));
 }
 
-TEST_F(InventoryPanel, FillingAnUpperRowLeavesTheBarWhereItStands) {
+TEST_F(InventoryPanel, TheBarIsFilledAtThePageThatItShows) {
   panel.shortcuts.chooseFor(3 * Shortcuts::PageSize + 1);
   rig.Settle();
-  EXPECT_TRUE(rig.player.Get("#shortcut-assign-page-3")->HasClass("selected"));
+  EXPECT_TRUE(rig.player.Get("#shortcut-assign-cell-37")->HasClass("selected"));
   rig.Tap("#shortcut-assign-next");
-  EXPECT_TRUE(rig.player.Get("#shortcut-assign-page-4")->HasClass("selected"));
-  EXPECT_EQ(panel.shortcuts.page, 0);
+  EXPECT_EQ(panel.shortcuts.page, 4);
 }
 
 // A switch that the server does not confirm is sent once more. Switching back and forth is sent, too.
