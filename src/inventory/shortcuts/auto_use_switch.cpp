@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double ShortcutAutoUseTimeout = 3, RepeatSeconds = 1.5, RefreshSeconds = 0.15;
+constexpr double ShortcutAutoUseTimeout = 3, RefreshSeconds = 0.15;
 
 class AutoUseSwitch final : public MainTasks {
  public:
@@ -19,20 +19,19 @@ class AutoUseSwitch final : public MainTasks {
     if (Changeable() && (allowed || !on)) {
       wish = on;
       wishAt = slot.Now();
-      requests = 0;
+      requested = false;
     }
     Refresh();
   }
 
-  // A change that is not confirmed is sent once more. The first request is sent in any case, since an earlier one may
-  // still be under way.
+  // A change is sent again until it is confirmed. The first request is sent in any case, since an earlier one may still
+  // be under way.
   void Refresh() {
     if (wish && !sending) {
-      const double waited = slot.Now() - wishAt;
-      if (!Changeable() || waited > ShortcutAutoUseTimeout || (requests > 0 && Current()->autoUse == *wish)) {
+      const bool confirmed = requested && Current() && Current()->autoUse == *wish;
+      if (!Changeable() || confirmed || slot.Now() - wishAt > ShortcutAutoUseTimeout) {
         wish.reset();
-      } else if (requests == 0 || (requests == 1 && waited >= RepeatSeconds)) {
-        ++requests;
+      } else {
         Send().Detach();
       }
     }
@@ -45,7 +44,7 @@ class AutoUseSwitch final : public MainTasks {
   bool Changeable() const { return slot.Online() && Current() && Current()->enabled; }
 
   Task<> Send() {
-    sending = true;
+    sending = requested = true;
     try {
       if (!co_await senders::SetShortcutAutoUse(*slot.Client().session, built.index, *wish)) wish.reset();
     } catch (const Error&) {
@@ -60,7 +59,7 @@ class AutoUseSwitch final : public MainTasks {
   const Ref<Toggle> toggle;
   std::optional<bool> wish;
   double wishAt = 0;
-  int requests = 0;  // for the current wish
+  bool requested = false;  // the current wish has been sent
   bool sending = false;
 };
 

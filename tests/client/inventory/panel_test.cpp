@@ -141,8 +141,8 @@ TEST_F(InventoryPanel, TheBarIsFilledAtThePageThatItShows) {
   EXPECT_EQ(panel.shortcuts.page, 4);
 }
 
-// A switch that the server does not confirm is sent once more. Switching back and forth is sent, too.
-TEST_F(InventoryPanel, TheSwitchForAutomaticUseDoesNotPester) {
+// Switching back and forth is sent, too.
+TEST_F(InventoryPanel, TheSwitchForAutomaticUseIsSentUntilItIsConfirmedOrThreeSecondsHavePassed) {
   const std::string on = "d0710109 0001", off = "d0710109 0000";
   senders::RegisterShortcut(*rig.client.session, ShortcutKind::Skill, 9, skill::Strike, 1, 0).Detach();
   rig.Settle();
@@ -157,7 +157,11 @@ TEST_F(InventoryPanel, TheSwitchForAutomaticUseDoesNotPester) {
     rig.Advance(0.15);
     rig.player.Wait(0.16);
   }
-  EXPECT_THAT(rig.Sent("d07101"), ElementsAre(Wire(on), Wire(on)));
+  const std::vector<std::string> sent = rig.Sent("d07101");
+  EXPECT_THAT(sent, testing::Each(Wire(on)));
+  EXPECT_GT(sent.size(), 2u);
+  rig.Advance(0.15);
+  EXPECT_THAT(rig.Sent("d07101"), IsEmpty());
   flip();
   flip();
   EXPECT_THAT(rig.Sent("d07101"), ElementsAre(Wire(on), Wire(off)));
