@@ -1,7 +1,5 @@
 #pragma once
 
-#include <map>
-
 #include "inventory/panel/panel_page.h"
 
 namespace orvessa {
@@ -65,7 +63,6 @@ class Shortcuts {
   MacroRunner& macros;
   AutoSupplies& supplies;
   int rows;
-  std::map<std::int32_t, std::int32_t> kinds;  // item ids of the objects that have been on the bar, by object id
 };
 
 }  // namespace orvessa

@@ -25,7 +25,11 @@ constexpr std::string_view RowsKey = "mobile.shortcut.rows";
 
 std::string_view ShortcutGlyph(ShortcutKind kind) {
   using enum ShortcutKind;
-  return kind == Macro ? "macro" : kind == Recipe ? "recipe" : kind == Bookmark ? "bookmark" : "action";
+  return kind == Item       ? "bag"  // one that has left it
+         : kind == Macro    ? "macro"
+         : kind == Recipe   ? "recipe"
+         : kind == Bookmark ? "bookmark"
+                            : "action";
 }
 
 bool ToggleActive(const PlayerEffectsStore& effects, std::int32_t skillId) {
@@ -174,17 +178,11 @@ void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortc
     items.Icon(face, IconKey::Skill(shortcut.id, shortcut.level, shortcut.subLevel));
   } else if (shortcut.kind == ShortcutKind::Action) {
     PanelActions::ConfigureActionIcon(face, shortcut.id);
-  } else if (shortcut.kind != ShortcutKind::Item) {
-    ToolkitUI::Ignored(face->Add<ToolkitGlyph>(ShortcutGlyph(shortcut.kind)))->AddClass("shortcut-action");
+  } else if (const InventoryItem* item = slot.Bag().FindItem(shortcut.id);
+             item && shortcut.kind == ShortcutKind::Item) {
+    items.Icon(face, IconKey::Item(item->itemId));
   } else {
-    // An item that is used up stays on the bar, dimmed, until there is more of it.
-    const InventoryItem* item = slot.Bag().FindItem(shortcut.id);
-    if (item) kinds[shortcut.id] = item->itemId;
-    face->ToggleClass("shortcut-used-up", !item);
-    if (kinds.contains(shortcut.id))
-      items.Icon(face, IconKey::Item(kinds[shortcut.id]));
-    else
-      ToolkitUI::Ignored(face->Add<ToolkitGlyph>("bag"))->AddClass("shortcut-action");
+    ToolkitUI::Ignored(face->Add<ToolkitGlyph>(ShortcutGlyph(shortcut.kind)))->AddClass("shortcut-action");
   }
 }
 

@@ -180,10 +180,12 @@ TEST_F(InventoryPanel, APotionThatIsUsedUpKeepsItsPlaceOnTheBar) {
   rig.Settle();
   EXPECT_FALSE(Bag().FindItem(id));
   panel.Close();
-  Shown(".shortcut-used-up");
+  Shown("#shortcut-cell-9");
+  const auto hasPicture = [this] { return !rig.player.Get("#shortcut-cell-9")->Find(".shortcut-action"); };
+  EXPECT_FALSE(hasPicture());
   rig.Command(give);
   EXPECT_TRUE(Bag().FindItem(id));
-  rig.Until([this] { return !rig.Sees(".shortcut-used-up"); });
+  rig.Until(hasPicture);
 }
 
 TEST(BagRules, ShortCounts) {
