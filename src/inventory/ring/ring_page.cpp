@@ -3,6 +3,7 @@
 #include <set>
 
 #include "data/tables/action_catalog.h"
+#include "engine/ui/subject.h"
 #include "inventory/actions/panel_actions.h"
 #include "inventory/items/bag_rules.h"
 #include "inventory/macros/macro_draft.h"
@@ -14,12 +15,6 @@
 #include "windows/shared/item_views.h"
 
 namespace orvessa {
-namespace {
-
-// For so long after a deletion no other profile can be deleted.
-constexpr double DeletionPause = 3;
-
-}  // namespace
 
 WindowFrame RingPage::Frame() const {
   return {.title = L::T("Боевые кнопки"),
@@ -135,25 +130,22 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
   ToolkitUI::Text(bar, L::T("Профиль:"), "dim combat-ring-profiles-title");
   for (int index = 0; index < layout.ProfileCount(); ++index) {
     toolkit
-        .Button(bar, layout.ProfileName(index), Edit([this, index](CombatRingLayout& edited) {
-                  edited.SwitchProfile(index);
-                  deletableAt = 0;
-                }),
+        .Button(bar, layout.ProfileName(index),
+                Edit([index](CombatRingLayout& edited) { edited.SwitchProfile(index); }),
                 {.name = Concat("combat-ring-profile-", index),
                  .classes = "combat-ring-profile",
                  .hint = index == active ? L::T("Этот профиль сейчас на экране") : L::T("Показать этот набор кнопок")})
         ->ToggleClass("selected", index == active);
   }
   // Both actions show another profile, even if it has the same index as the last one.
-  const auto startOver = [this](double pause) {
-    deletableAt = slot.Now() + pause;
+  const auto startOver = [this] {
     ring.ringSelected = ring.FirstVisibleRingSlot();
     ringProfileDraftFor.reset();
   };
   if (layout.CanAddProfile()) {
     toolkit.Button(bar, "+", Edit([startOver](CombatRingLayout& edited) {
                      edited.AddProfile("", /*copy=*/true);
-                     startOver(0);
+                     startOver();
                    }),
                    {.name = "combat-ring-profile-add",
                     .classes = "combat-ring-profile combat-ring-profile-add",
@@ -173,17 +165,16 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
   if (layout.ProfileCount() < 2)
     return void(ToolkitUI::Text(row, L::T("Нажмите «+», чтобы завести второй набор (PvP / PvE)"),
                                 "dim combat-ring-profile-hint"));
-  const double pause = deletableAt - slot.Now();
   const Ref<Element> remove = toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
                                                edited.DeleteProfile(active);
-                                               startOver(DeletionPause);
+                                               startOver();
                                              }),
                                              {.name = "combat-ring-profile-delete",
                                               .kind = ButtonKind::Final,
                                               .classes = "combat-ring-profile-action",
-                                              .enabled = pause <= 0,
                                               .hint = L::T("Удалить показанный профиль")});
-  if (pause > 0) remove->After(pause, [remove] { remove->SetEnabled(true); });
+  // The second half of a double tap must not delete the next profile.
+  SetSubject(remove, Concat(active, '/', layout.ProfileCount()));
 }
 
 void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayout& layout,

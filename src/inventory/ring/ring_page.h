@@ -38,7 +38,6 @@ class RingPage final : public PanelPage {
   Category ringCategory = Skills;
   std::string ringProfileDraft;
   std::optional<int> ringProfileDraftFor;
-  double deletableAt = 0;  // time from which a profile can be deleted: a repeated press must not delete the next one
 };
 
 }  // namespace orvessa

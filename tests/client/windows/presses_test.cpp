@@ -227,9 +227,6 @@ TEST_F(Presses, ADoubleTapDeletesOneProfileOfTheRing) {
   TapTwice("#combat-ring-profile-delete", "#combat-ring-profile-delete");
   rig.Settle();
   EXPECT_EQ(rig.features.panel->ring.Ring()->ProfileCount(), 2);
-  EXPECT_FALSE(rig.Enabled("#combat-ring-profile-delete"));
-  rig.player.Wait(3);
-  EXPECT_TRUE(rig.Enabled("#combat-ring-profile-delete"));
 }
 
 TEST_F(Presses, AnItemIsNotDestroyedBeforeTheQuestionCouldBeRead) {
@@ -741,7 +738,6 @@ TEST_F(Presses, PressingAgainReachesNoOtherRow) {
   const auto party = [&] { return int(rig.client.stores.party.Members()->size()); };
   const auto contacts = [&] { return int(rig.windows.Get<FriendsWindow>().Contacts().Names().size()); };
   const auto blocked = [&] { return int(rig.windows.Get<FriendsWindow>().BlockList().Names().size()); };
-  const auto ring = [&] { return rig.features.panel->ring.Ring()->ProfileCount(); };
   const struct {
     const char* name;
     std::function<void()> open;
@@ -788,15 +784,6 @@ TEST_F(Presses, PressingAgainReachesNoOtherRow) {
          }
        },
        "#friends-unblock-Бруно", blocked},
-      {"profiles of the ring",
-       [&] {
-         rig.windows.Close();
-         rig.features.panel->Show(PanelTab::CombatRing);
-         rig.Settle();
-         rig.Tap("#combat-ring-profile-add");
-         rig.Tap("#combat-ring-profile-add");
-       },
-       "#combat-ring-profile-delete", ring},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
