@@ -36,7 +36,6 @@ void AutoHuntFeatures::Join(PacketChain& packets, UiPass& uiPass) {
 void AutoHuntFeatures::Reset() {
   window.Close();
   rulesWindow.Close();
-  if (!slot.client.reconnecting) profiles.ForgetName();
   rules.Reset();
   hunt.Reset();
   autoUse.Reset();

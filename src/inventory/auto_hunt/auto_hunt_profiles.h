@@ -21,8 +21,6 @@ class AutoHuntProfiles {
 
   void BuildAutoProfiles(ToolkitUI::Parent body);
   void DropQuestion() { confirm = {}; }
-  // Clears the typed name of a new profile, which another character must not see.
-  void ForgetName() { autoProfileName.clear(); }
 
  private:
   AutoFarmProfileData CaptureAutoProfile(std::string name);

@@ -254,23 +254,6 @@ TEST_F(Hunting, ItsWindowsMakeRoomForAQuestion) {
   }
 }
 
-TEST_F(Hunting, TheNameOfANewProfileStaysWithItsCharacter) {
-  const auto name = [this] {
-    features.rulesWindow.OpenAutoRules(0, AutoHuntRulesWindow::Profiles);
-    rig.Settle();
-    return rig.player.Get<TextField>("#auto-profile-name")->Value();
-  };
-  name();
-  rig.Type("#auto-profile-name", "Волки");
-  for (const bool comesBack : {true, false}) {
-    rig.client.reconnecting = comesBack;
-    features.Reset();
-    rig.client.reconnecting = false;
-    rig.Settle();
-    EXPECT_EQ(name(), comesBack ? "Волки" : "");
-  }
-}
-
 struct Pasture : Hunting {
   Pasture() : Hunting(/*inhabitants=*/60) {}
 };
