@@ -121,19 +121,10 @@ bool AutoHunt::HasAutomaticBasicAttack() const {
   return false;
 }
 
-std::optional<int> AutoHunt::CellForBasicAttack() const {
-  const InventorySkillsStore& bag = client.stores.inventorySkills;
-  for (const auto& [index, cell] : *bag.Shortcuts()) {
-    if (cell.kind == ShortcutKind::Action && cell.id == BasicAttackAction && index < KnownShortcut::ArrangedCells)
-      return index;
-  }
-  return FreeAutoUseSlot(bag);
-}
-
 // Does not wait for an answer: the shortcuts show the result.
 Task<> AutoHunt::AssignAutomaticBasicAttack() {
   if (sending || !CanRequestAutomation(client) || HasAutomaticBasicAttack()) co_return;
-  const std::optional<int> cell = CellForBasicAttack();
+  const std::optional<int> cell = FreeAutoUseSlot(client.stores.inventorySkills);
   if (!cell) {
     notice = L::T("Быстрые панели заняты. Освободите ячейку для обычной атаки");
     co_return;

@@ -51,8 +51,6 @@ class AutoHunt final : public MainTasks {
   void SetShape(int place);
 
   bool HasAutomaticBasicAttack() const;
-  // Returns the cell that holds the basic attack, or else a free one. Nothing when all cells hold something else.
-  std::optional<int> CellForBasicAttack() const;
   Task<> AssignAutomaticBasicAttack();
 
   Options options;  // replaced whenever the server sends settings

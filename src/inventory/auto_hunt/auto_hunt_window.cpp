@@ -102,9 +102,8 @@ std::string AutoHuntWindow::SkillSummary() const {
     ++used;
     conditional += rules.Rule(id) && !rules.Rule(id)->IsPlain();
   }
-  if (used > 0) return L::F("В автофарме навыков: {0}, с условиями: {1}", used, conditional);
-  return hunt.HasAutomaticBasicAttack() ? L::T("В автофарме только обычная атака")
-                                        : L::T("Ни один навык не включён в автофарм");
+  return used > 0 ? L::F("В автофарме навыков: {0}, с условиями: {1}", used, conditional)
+                  : L::T("Ни один навык не включён в автофарм");
 }
 
 void AutoHuntWindow::BuildSkills(ToolkitUI::Parent body) {
@@ -113,15 +112,14 @@ void AutoHuntWindow::BuildSkills(ToolkitUI::Parent body) {
   const Ref<Label> summary = ToolkitUI::Text(row, SkillSummary(), "af-row-text grow");
   summary->SetName("auto-hunt-skill-summary");
   summary->Every(AutoHuntRulesWindow::RefreshSeconds, [this, summary] { summary->SetText(SkillSummary()); });
-  if (!hunt.HasAutomaticBasicAttack()) {
-    slot.toolkit.Request(row, L::T("Добавить обычную атаку"), [this] { return hunt.AssignAutomaticBasicAttack(); },
-                         {.name = "auto-hunt-add-basic-attack",
-                          .classes = "af-small af-inline",
-                          .enabled = !hunt.Sending() && hunt.CellForBasicAttack()});
-  }
   slot.toolkit.Button(row, L::T("Настроить навыки"),
                       [this] { rulesWindow.OpenAutoRules(0, AutoHuntRulesWindow::Conditions); },
                       {.name = "auto-hunt-skill-rules", .classes = "af-small"});
+  if (hunt.HasAutomaticBasicAttack()) return;
+  slot.toolkit.Request(row, L::T("Добавить обычную атаку"), [this] { return hunt.AssignAutomaticBasicAttack(); },
+                       {.name = "auto-hunt-add-basic-attack",
+                        .classes = "af-small af-inline",
+                        .enabled = !hunt.Sending() && FreeAutoUseSlot(slot.client.stores.inventorySkills)});
 }
 
 void AutoHuntWindow::BuildProfiles(ToolkitUI::Parent body) {
@@ -136,23 +134,9 @@ void AutoHuntWindow::BuildProfiles(ToolkitUI::Parent body) {
                       {.name = "auto-hunt-profiles", .classes = "af-small"});
 }
 
-std::string AutoHuntWindow::Notice() const {
-  if (!hunt.notice.empty()) return hunt.notice;
-  // Any action except picking up is sufficient: it may be the attack of a pet.
-  constexpr int PickUp = 5;
-  const auto acts = [](const auto& cell) {
-    const KnownShortcut& shortcut = cell.second;
-    return shortcut.kind == ShortcutKind::Action && shortcut.id != PickUp && shortcut.enabled && shortcut.autoUse;
-  };
-  const auto helps = [this](const auto& known) { return !known.second.passive && rules.IsAutoSkill(known.first); };
-  const InventorySkillsStore& bag = slot.client.stores.inventorySkills;
-  const bool armed = std::ranges::any_of(*bag.Shortcuts(), acts) || std::ranges::any_of(*bag.Skills(), helps);
-  return armed ? "" : L::T("Сражаться нечем: добавьте обычную атаку или навык");
-}
-
 void AutoHuntWindow::BuildFooter(ToolkitUI::Parent footer) {
-  const Ref<Label> notice = ToolkitUI::Text(footer, Notice(), "dim grow af-status");
-  notice->Every(AutoHuntRulesWindow::RefreshSeconds, [this, notice] { notice->SetText(Notice()); });
+  const Ref<Label> notice = ToolkitUI::Text(footer, hunt.notice, "dim grow af-status");
+  notice->Every(AutoHuntRulesWindow::RefreshSeconds, [this, notice] { notice->SetText(hunt.notice); });
   slot.toolkit.Button(footer, L::T("Сохранить настройки"), [this] { hunt.SendAutomationSettings(hunt.Active()); },
                       {.name = "auto-hunt-save", .enabled = hunt.Editable()});
   SetSubject(slot.toolkit.Button(footer, hunt.Active() ? L::T("Остановить") : L::T("Начать автоохоту"),

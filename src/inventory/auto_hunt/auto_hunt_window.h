@@ -25,8 +25,6 @@ class AutoHuntWindow {
   void BuildProfiles(ToolkitUI::Parent body);
   void BuildFooter(ToolkitUI::Parent footer);
   std::string SkillSummary() const;
-  // Also tells what is missing for a hunt, since the skills are further down on a phone.
-  std::string Notice() const;
 
   WindowSlot& slot;
   AutoHunt& hunt;

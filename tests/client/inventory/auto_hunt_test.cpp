@@ -71,34 +71,9 @@ TEST_F(Hunting, TheOptionsOfAProfileWaitForTheRequestBefore) {
   EXPECT_THAT(SentWithin(1, "d07701"), ElementsAre(Wire("d07701 0000 00 01 0200 00 23000000 00000000 01 00")));
 }
 
-TEST_F(Hunting, ItIsSaidThatThereIsNothingToFightWith) {
-  constexpr int PickUp = 5, PetsAttack = 16;
-  OpenSettings();
-  const auto switched = [&](int action, bool on) {
-    senders::RegisterAutoUseAction(*rig.client.session, 100, action, on).Detach();
-    rig.Until([&] {
-      const KnownShortcut* cell = Bag().FindShortcut(100);
-      return cell && cell->id == action && cell->autoUse == on;
-    });
-  };
-  Shown("Сражаться нечем");
-  switched(PickUp, true);
-  rig.Advance(1);
-  EXPECT_TRUE(rig.Sees("Сражаться нечем"));
-  switched(PetsAttack, true);
-  rig.Until([&] { return !rig.Sees("Сражаться нечем"); });
-  switched(PetsAttack, false);
-  Shown("Сражаться нечем");
-  rules.QueueAutoSwitch(skill::Strike, true);
-  Drain();
-  rig.Until([&] { return !rig.Sees("Сражаться нечем"); });
-}
-
-TEST_F(Hunting, TheSummaryNamesTheNormalAttackUntilASkillIsAdded) {
+TEST_F(Hunting, TheSummaryCountsTheSkills) {
   OpenSettings();
   Shown("Ни один навык не включён в автофарм");
-  rig.Tap("#auto-hunt-add-basic-attack");
-  Shown("В автофарме только обычная атака");
   rules.QueueAutoSwitch(skill::Strike, true);
   Drain();
   Shown("В автофарме навыков: 1, с условиями: 0");
@@ -263,7 +238,7 @@ TEST_F(Pasture, TheServerHuntsAsItIsToldTo) {
   AdvanceUntil([&] { return rig.client.InWorld(); }, 1);
   OpenSettings();
   rig.Tap("#auto-hunt-add-basic-attack");
-  EXPECT_THAT(rig.Sent("3d"), ElementsAre(StartsWith(Wire("3d 03000000 06000000 01 02000000"))));
+  EXPECT_THAT(rig.Sent("3d"), ElementsAre(StartsWith(Wire("3d 03000000 07000000 01 02000000"))));
   rig.Tap("#auto-hunt-toggle");
   const auto before = Player().characterStats.experience;
   AdvanceUntil([&] { return Player().characterStats.experience != before; }, 0.5);
