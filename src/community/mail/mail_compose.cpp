@@ -166,8 +166,9 @@ void MailWindow::BuildDraft(Parent pane) {
                     .enabled = editable,
                     .maxLength = MailCodec::MaximumReceiverLength,
                     .placeholder = L::T("Имя персонажа")});
-  ToolkitUI::Text(view, L::F("В письме · {0} из {1}", store.Selected().size(), MailCodec::MaximumAttachments),
-                  "dim mail-label");
+  const Ref<Element> heading = ToolkitUI::Box(view, "row mail-label");
+  ToolkitUI::Text(heading, L::T("В письме"), "dim grow");
+  ToolkitUI::Text(heading, Concat(store.Selected().size(), " / ", MailCodec::MaximumAttachments), "dim");
   BuildAttachments(view, SelectedItems(), CellRole::Attachment, /*padded=*/true);
 
   const bool open = textsOpen.value_or(!draft.subject.empty() || !draft.body.empty());
@@ -213,7 +214,7 @@ void MailWindow::BuildSendReview(Parent body) {
   const MailDraft& draft = store.Draft();
   const Ref<Element> view = ToolkitUI::Scroll(body, "mail-letter-view");
   ToolkitUI::Text(view, L::T("Кому: ") + std::string(Trim(draft.recipient)), "mail-heading");
-  if (!store.Selected().empty()) BuildAttachments(view, SelectedItems(), CellRole::Shown, /*padded=*/false);
+  BuildAttachments(view, SelectedItems(), CellRole::Shown, /*padded=*/true);
   const std::int64_t payment = store.Payment().value_or(0);
   ToolkitUI::Text(
       view,
@@ -222,16 +223,14 @@ void MailWindow::BuildSendReview(Parent body) {
   if (!draft.subject.empty()) ToolkitUI::Text(view, draft.subject, "mail-heading");
   if (!draft.body.empty()) ToolkitUI::Text(view, draft.body, "mail-message");
 
-  // Away from the button that opened the question: a repeated press there takes it back.
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
+  ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
+  PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
+                                  {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
                        {.name = "mail-confirm-send",
                         .kind = ButtonKind::Confirm,
                         .enabled = store.ObstacleToSend(Bag().Ostra()).empty()});
-  ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
-  PressOnBack(
-      slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
-                          {.name = "mail-review-back", .kind = ButtonKind::Weighty, .enabled = !store.Pending()}));
 }
 
 }  // namespace orvessa

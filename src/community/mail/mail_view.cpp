@@ -14,7 +14,7 @@ using Parent = ToolkitUI::Parent;
 
 std::string Expiry(std::int32_t seconds) {
   if (seconds == std::numeric_limits<std::int32_t>::max()) return L::T("Без срока");
-  return L::F("до {0}##date", FormatTime(FromUnix(seconds), "dd.MM · HH:mm"));
+  return FormatTime(FromUnix(seconds), "dd.MM · HH:mm");
 }
 
 std::string Flags(const MailEntry& entry) {
@@ -113,7 +113,7 @@ void MailWindow::BuildEntry(Parent list, const MailEntry& entry) {
   row->SetName(Concat("mail-row-", id));
   row->ToggleClass("mail-letter-unread", unread);
   if (entry.hasAttachments) {
-    ToolkitUI::Ignored(row->Add<ToolkitGlyph>("bag"))->AddClass("mail-letter-glyph");
+    ToolkitUI::Ignored(row->Add<ToolkitGlyph>("mail"))->AddClass("mail-letter-glyph");
   } else {
     const auto toggle = [this, id] {
       if (marked.erase(id) == 0) marked.insert(id);
@@ -171,17 +171,19 @@ void MailWindow::BuildDetails(Parent body) {
                {.name = "mail-delete", .enabled = store.CanDelete(board, {letter.id})});
   if (!inbox)
     return ask(L::T("Отозвать"), MailOperation::CancelSent, {.name = "mail-recall", .enabled = store.CanCancelSent()});
-  if (store.CanReject()) ask(L::T("Вернуть"), MailOperation::Reject, {.name = "mail-reject"});
   const bool receivable = store.CanReceive(Bag().Ostra());
-  if (letter.requiredOstra > 0)
-    return ask(L::T("Оплатить и забрать"), MailOperation::Receive,
-               {.name = "mail-pay", .kind = ButtonKind::Primary, .enabled = receivable});
-  const auto take = [this, board, id = letter.id] {
-    Ask(MailOperation::Receive, board, {id});
-    return ConfirmAction();
-  };
-  slot.toolkit.Request(actions, L::T("Забрать предметы"), take,
-                       {.name = "mail-take", .kind = ButtonKind::Primary, .enabled = receivable});
+  if (letter.requiredOstra > 0) {
+    ask(L::T("Оплатить и забрать"), MailOperation::Receive,
+        {.name = "mail-pay", .kind = ButtonKind::Primary, .enabled = receivable});
+  } else {
+    const auto take = [this, board, id = letter.id] {
+      Ask(MailOperation::Receive, board, {id});
+      return ConfirmAction();
+    };
+    slot.toolkit.Request(actions, L::T("Забрать предметы"), take,
+                         {.name = "mail-take", .kind = ButtonKind::Primary, .enabled = receivable});
+  }
+  if (store.CanReject()) ask(L::T("Вернуть"), MailOperation::Reject, {.name = "mail-reject"});
 }
 
 void MailWindow::BuildActionReview(Parent body) {
