@@ -85,11 +85,15 @@ void MailWindow::BuildAmount(Parent footer, const InventoryItem& item) {
   const auto typed = [footer, range, amount](const std::string& now) {
     *amount = range.Parse(now);
     footer->Find("#mail-add-item")->SetEnabled(amount->has_value());
+    footer->Find("#mail-quantity-limits")->Show(!amount->has_value());
   };
   const Ref<Element> stepper = Stepper(row, "mail-quantity", Concat(**amount), range, typed);
   slot.toolkit.Button(row, L::T("Всё"),
                       [stepper, count = item.count] { stepper->Find<TextField>()->SetValue(Concat(count)); },
                       {.name = "mail-quantity-all"});
+  const Ref<Label> limits = ToolkitUI::Text(footer, L::T("От 1 до ") + ServiceAmount(item.count), "mail-error");
+  limits->SetName("mail-quantity-limits");
+  limits->Show(false);
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-card-amount-actions");
   if (known)
     slot.toolkit.Button(actions, L::T("Убрать из письма"), [select] { select(0); }, {.name = "mail-remove-item"});
