@@ -45,12 +45,8 @@ void ItemEnchantWindow::ScrollChanged() {
   Changed();
 }
 
-bool ItemEnchantWindow::Free() const { return MayAsk() && multi.Pending() == MultiEnchantPending::None; }
-
-bool ItemEnchantWindow::MayAsk() const {
-  using Multi = MultiEnchantPending;
-  return !Running() && store.Pending() == Pending::None &&
-         (multi.Pending() == Multi::None || multi.Pending() == Multi::Check);
+bool ItemEnchantWindow::Free() const {
+  return !Running() && store.Pending() == Pending::None && multi.Pending() == MultiEnchantPending::None;
 }
 
 void ItemEnchantWindow::Observe() {

@@ -34,8 +34,6 @@ class ItemEnchantWindow final : public EnchantDesk {
 
   // True when nothing is running or outstanding.
   bool Free() const;
-  // Like Free, but ignores the check of the selection for many items: the question may be shown before its answer.
-  bool MayAsk() const;
   bool Running() const { return batch.Running() || mass.Running(); }
   void ScrollChanged();
   void StartAnew();

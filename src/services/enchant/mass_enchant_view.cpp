@@ -76,8 +76,8 @@ void ItemEnchantWindow::BuildMass(const ToolkitWindow& window, Parent stage, Par
         {.name = "item-enchant-mass-stop", .classes = "grow item-enchant-mass-go", .enabled = !mass.Stopping()});
   } else {
     const bool enabled = store.IsOpen() && store.ScrollItemId() >= 1 && !mass.Selection().empty() && Scrolls() >= 1 &&
-                         !store.Uncertain() && MayAsk();
-    slot.toolkit.Button(actions, L::T("Начать"), [this] { mass.Ask(MayAsk()); },
+                         !store.Uncertain() && Free();
+    slot.toolkit.Button(actions, L::T("Начать"), [this] { mass.Ask(Free()); },
                         {.name = "item-enchant-mass-start",
                          .kind = ButtonKind::Primary,
                          .classes = "item-enchant-mass-go",
@@ -219,7 +219,7 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
                       {.name = "item-enchant-mass-prompt-accept",
                        .kind = ButtonKind::Confirm,
                        .classes = "item-enchant-prompt-go",
-                       .enabled = Scrolls() > 0 && !ids.empty() && Free()});
+                       .enabled = Scrolls() > 0 && !ids.empty()});
 }
 
 }  // namespace orvessa

@@ -196,15 +196,14 @@ TEST_F(MassEnchanting, TheRunStopsAtEachOfItsSteps) {
   }
 }
 
-TEST_F(MassEnchanting, APressCountsWhileTheSelectionIsChecked) {
+TEST_F(MassEnchanting, WaitsForTheCheckOfTheSelection) {
   Select();
   rig.Mute("d03002");
   rig.Tap(Concat(".item-enchant-tile.item-of-", TwinBlades));
   rig.Advance(1);
-  rig.Tap("#item-enchant-mass-start");
-  EXPECT_FALSE(rig.Enabled("#item-enchant-mass-prompt-accept"));
+  EXPECT_FALSE(rig.Enabled("#item-enchant-mass-start"));
   rig.Receive(packets::Words(MultiEnchantOpcode::CheckAnswer, {0}));
-  EXPECT_TRUE(rig.Enabled("#item-enchant-mass-prompt-accept"));
+  EXPECT_TRUE(rig.Enabled("#item-enchant-mass-start"));
 }
 
 // The server tells the risk of the present level only: up to +3 nothing breaks.
