@@ -39,7 +39,6 @@ void EnchantBatch::SetGoal(int level) { goal = std::max(LowestLevel() + 1, std::
 
 void EnchantBatch::Toggle(std::int32_t objectId) {
   if (running || !desk.Shown()) return;
-  CloseAsk();
   last.reset();
   desk.Changed();
   outcomes.erase(objectId);
@@ -65,7 +64,6 @@ void EnchantBatch::Clear() {
 }
 
 void EnchantBatch::Refit() {
-  pressedAt.reset();
   chances.clear();
   if (desk.store.ScrollItemId() < 1) return;
   std::erase_if(items, [this](std::int32_t id) {
@@ -91,15 +89,9 @@ void EnchantBatch::Learn() {
 // ---- The run
 
 void EnchantBatch::Ask(bool toGoal) {
-  if (!desk.Shown() || running || items.empty()) return CloseAsk();
-  if (!toGoal && agreed) {
-    const EnchantDesk::Risk risk = desk.RiskOf(items, 0);
-    if (risk <= *agreed) return Start(false);
-    // The risk has been requested from the server.
-    if (!pressedAt) pressedAt = desk.Now();
-    if (risk == EnchantDesk::Risk::Unknown && desk.Now() - *pressedAt < EnchantDesk::RewardReplySeconds) return;
-  }
-  pressedAt.reset();
+  using Risk = EnchantDesk::Risk;
+  if (!desk.Shown() || running || items.empty()) return;
+  if (!toGoal && agreed && (agreed != Risk::None || desk.RiskOf(items, 0) != Risk::Breaks)) return Start(false);
   if (toGoal) SetGoal(goal);
   asks = true;
   asksAutomatic = toGoal;
@@ -166,7 +158,7 @@ void EnchantBatch::Skip() {
 void EnchantBatch::Observe() {
   const ItemEnchantStore& store = desk.store;
   if (store.Uncertain() || store.ScrollItemId() < 1) {
-    if (running || pressedAt) Stop();
+    if (running) Stop();
     return;
   }
   // While the item list is incomplete, a missing item is not necessarily gone.
@@ -174,7 +166,6 @@ void EnchantBatch::Observe() {
   const auto gone = [this](std::int32_t id) { return id != current && !desk.Bag().FindItem(id); };
   if (std::erase_if(items, gone) > 0) desk.Changed();
 
-  if (pressedAt) Ask(false);
   if (!running) return AskChance();
   if (attempted) return ObserveAttempt();
   if (desk.Now() < nextAt || store.Pending() != Pending::None) return;

@@ -24,12 +24,10 @@ class EnchantBatch {
   void Refit();
   // Called after an answer of the server about its target.
   void Learn();
-  // Opens the prompt, or begins at once when the player has agreed to such a risk.
+  // Opens the prompt. Single attempts begin at once after a remembered answer, unless it was given when nothing could
+  // break, and now an item can.
   void Ask(bool automatic);
-  void CloseAsk() {
-    asks = asksAutomatic = false;
-    pressedAt.reset();
-  }
+  void CloseAsk() { asks = asksAutomatic = false; }
   void Start(bool automatic);
   // Stops after the outstanding attempt.
   void StopSoon();
@@ -43,8 +41,6 @@ class EnchantBatch {
   bool Automatic() const { return automatic; }
   std::int32_t Current() const { return current; }
   bool Asks() const { return asks; }
-  // True while the start waits for the server's answer about the risk.
-  bool Waits() const { return pressedAt.has_value(); }
   bool AsksAutomatic() const { return asksAutomatic; }
   const std::map<std::int32_t, Outcome>& Outcomes() const { return outcomes; }
   // The latest outcome that a run has recorded.
@@ -57,7 +53,7 @@ class EnchantBatch {
   int LowestLevel() const;
   void SetGoal(int level);
 
-  std::optional<EnchantDesk::Risk> agreed;  // single attempts up to this risk begin without the prompt
+  std::optional<EnchantDesk::Risk> agreed;  // the risk at the remembered answer
 
  private:
   bool Eligible(std::int32_t objectId, bool toGoal) const;
@@ -78,9 +74,8 @@ class EnchantBatch {
   bool running = false, automatic = false, attempted = false, asks = false, asksAutomatic = false;
   int goal = 0, previousLevel = -1;
   double nextAt = 0;
-  std::optional<double> pressedAt;  // time of the press on start, while the risk is not known yet
-  std::optional<double> resultAt;   // time of the result, until the bag shows it
-  Snapshot<ItemMap> before;         // the bag before the attempt; null after a result that it never showed
+  std::optional<double> resultAt;  // time of the result, until the bag shows it
+  Snapshot<ItemMap> before;        // the bag before the attempt; null after a result that it never showed
 };
 
 }  // namespace orvessa

@@ -56,10 +56,8 @@ Task<> EnchantDesk::SendMulti(AsyncAction send) {
   if (const auto failure = co_await FailureOf(std::move(send))) multi.Fail(*failure);
 }
 
-// The server reports the risk only for the current level of an item.
 EnchantDesk::Risk EnchantDesk::RiskOf(const std::vector<std::int32_t>& ids, int goal) const {
   std::size_t known = 0;
-  bool later = false;
   for (const std::int32_t id : ids) {
     const InventoryItem* item = Bag().FindItem(id);
     const auto reward = store.FailRewards().find(id);
@@ -67,11 +65,10 @@ EnchantDesk::Risk EnchantDesk::RiskOf(const std::vector<std::int32_t>& ids, int 
     if (!item || reward == store.FailRewards().end() || asked == riskAsked.end() || asked->second != item->enchant)
       continue;
     if (!reward->second.Keeps(item->itemId)) return Risk::Breaks;
-    ++known;
-    later |= goal > item->enchant + 1;
+    // The server reports the risk only for the current level: later attempts may break the item.
+    if (goal <= item->enchant + 1) ++known;
   }
-  if (known == 0 || known < ids.size()) return Risk::Unknown;
-  return later ? Risk::Later : Risk::None;
+  return known == 0 || known < ids.size() ? Risk::Unknown : Risk::None;
 }
 
 void EnchantDesk::ForgetRisk() {

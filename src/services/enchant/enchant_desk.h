@@ -20,7 +20,6 @@ class EnchantDesk : public GameWindow {
 
   static constexpr int ListSize = 96, HighestGoal = 30;
   static constexpr double RoundPause = 0.35;  // seconds between an answer and the next request
-  static constexpr double RewardReplySeconds = 2.5;
 
   ItemEnchantStore store;
   MultiEnchantStore multi;
@@ -46,9 +45,8 @@ class EnchantDesk : public GameWindow {
   // Sends a request for many items, which the store has begun.
   Task<> SendMulti(AsyncAction send);
 
-  // The risk of a failure, in increasing order: it breaks none of the items, it is unknown, it breaks none at their
-  // current levels, or it breaks at least one.
-  enum class Risk { None, Unknown, Later, Breaks };
+  // The effect of failures: they break none of the items, it is unknown, or they break at least one.
+  enum class Risk { None, Unknown, Breaks };
   // Returns the risk of attempts up to the level `goal`; 0: of one attempt on each.
   Risk RiskOf(const std::vector<std::int32_t>& ids, int goal) const;
 
@@ -60,6 +58,8 @@ class EnchantDesk : public GameWindow {
   std::int64_t changes = 0;
 
  private:
+  static constexpr double RewardReplySeconds = 2.5;
+
   Task<> SendRisk(std::int32_t objectId);
 
   std::unordered_map<std::int32_t, int> riskAsked;  // level of each item when its risk was requested

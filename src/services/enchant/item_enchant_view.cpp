@@ -17,8 +17,6 @@ std::string Levels(int from, const ItemEnchantResult& result) {
   return from < 0 ? Concat('+', result.enchantLevel) : Concat('+', from, " → +", result.enchantLevel);
 }
 
-std::string LaterRisk() { return L::T("Сейчас неудача не разрушит предмет, но на следующих уровнях может."); }
-
 std::string OutcomeText(int from, const ItemEnchantResult& result) {
   if (result.Success()) return L::T("Успех: ") + Levels(from, result);
   return result.SafeFailure() ? L::T("Неудача: ") + Levels(from, result) : L::T("Предмет разрушен");
@@ -77,11 +75,7 @@ void ItemEnchantWindow::BuildModes(Parent stage) {
 void ItemEnchantWindow::BuildScroll(Parent stage) {
   const std::int32_t scroll = store.ScrollItemId();
   const Ref<Element> ring = ToolkitUI::Box(stage, "row bench-slot item-enchant-scroll-ring");
-  const auto pick = [this] {
-    batch.CloseAsk();
-    picking = true;
-  };
-  const Ref<ui::Button> choose = slot.toolkit.Button(ring, "", pick,
+  const Ref<ui::Button> choose = slot.toolkit.Button(ring, "", [this] { picking = true; },
                                                      {.name = "item-enchant-scroll-slot",
                                                       .classes = "item-cell item-enchant-scroll-slot",
                                                       .enabled = store.IsOpen() && !Running(),
@@ -131,8 +125,7 @@ void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids, int goal) {
   row->SetName("item-enchant-risk");
   row->AddClass(risk == Risk::Breaks ? "item-enchant-risk-break" : "item-enchant-risk-keep");
   if (risk != Risk::Breaks) {
-    ToolkitUI::Text(row,
-                    risk == Risk::Later ? LaterRisk() : L::T("Неудача не разрушит предмет, но заточка может снизиться"),
+    ToolkitUI::Text(row, L::T("Неудача не разрушит предмет, но заточка может снизиться"),
                     "grow dim item-enchant-risk-text");
     return;
   }
@@ -162,7 +155,6 @@ void ItemEnchantWindow::BuildPromptRisk(Parent prompt, const Ids& ids, int goal)
   const bool safe = risk == Risk::None;
   ToolkitUI::Text(prompt,
                   safe                    ? L::T("При неудаче предмет останется, но заточка может снизиться.")
-                  : risk == Risk::Later   ? LaterRisk()
                   : risk == Risk::Unknown ? L::T("Обычный свиток разрушает предмет при неудаче.")
                   : ids.size() < 2
                       ? L::T("Внимание: при неудаче предмет исчезнет навсегда, останутся только кристаллы.")
@@ -256,7 +248,7 @@ void ItemEnchantWindow::BuildStatus(Parent stage) const {
     ToolkitUI::Text(status, batch.Automatic() ? L::F("Автозаточка до +{0}…", batch.Goal()) : L::T("Заточка…"),
                     "dim item-enchant-progress")
         ->SetName("item-enchant-progress");
-  } else if (store.Pending() == Pending::Target || batch.Waits()) {
+  } else if (store.Pending() == Pending::Target) {
     ToolkitUI::Text(status, L::T("Проверка…"), "dim item-enchant-chance")->SetName("item-enchant-chance");
   } else if (!settled || store.Pending() == Pending::Attempt) {
     ToolkitUI::Loading(status);

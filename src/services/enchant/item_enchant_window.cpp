@@ -130,7 +130,7 @@ void ItemEnchantWindow::SetMode(bool manyItems) {
 
 void ItemEnchantWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), multi.Revision(), Bag().ContentRevision(), changes, many, picking, mass.showsResults);
-  key.Add(batch.Asks(), batch.AsksAutomatic(), batch.Waits(), batch.Goal(), mass.Asks(), mass.Goal());
+  key.Add(batch.Asks(), batch.AsksAutomatic(), batch.Goal(), mass.Asks(), mass.Goal());
 }
 
 }  // namespace orvessa

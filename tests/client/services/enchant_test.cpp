@@ -208,7 +208,7 @@ TEST_F(MassEnchanting, WaitsForTheCheckOfTheSelection) {
 
 // The server tells the risk of the present level only: up to +3 nothing breaks.
 TEST_F(Enchanting, AGoalAboveTheNextLevelPromisesNothing) {
-  const std::string_view stays = "При неудаче предмет останется", may = "но на следующих уровнях может";
+  const std::string_view stays = "При неудаче предмет останется", may = "Обычный свиток разрушает предмет";
   rig.Command(Concat("enchanted ", Greatsword, " 2"));
   Choose({Greatsword});
   rig.Tap("#item-enchant-auto");
@@ -261,36 +261,6 @@ TEST_F(Enchanting, TheAnswerLiesBesideTheWholeButtonThatAsked) {
   const Rect asked = rig.player.Get("#item-enchant-confirm")->PanelRect();
   rig.Tap("#item-enchant-confirm");
   EXPECT_GT(rig.player.Get("#item-enchant-prompt-accept")->PanelRect().x, asked.x + asked.width);
-}
-
-// After a new level the client has to wait for the server to tell the risk.
-TEST_F(Enchanting, APressThatWaitsForTheRiskIsTakenBackByTheNextOne) {
-  const std::int32_t sword = ObjectOf(Greatsword);
-  Choose({Greatsword});
-  rig.Tap("#item-enchant-confirm");
-  rig.Tap("#item-enchant-remember");
-  rig.Tap("#item-enchant-prompt-accept");
-  const std::string tile = Concat(".item-enchant-tile.item-of-", Greatsword);
-  for (const std::string& next :
-       {std::string(), tile, std::string("#item-enchant-scroll-slot"), std::string("#window-close")}) {
-    SCOPED_TRACE(next);
-    rig.Mute("");
-    rig.Command(Concat("enchanted ", Greatsword, " 2"));
-    rig.Advance(3);
-    rig.Mute("d02802");
-    rig.Command(Concat("enchanted ", Greatsword, " 1"));
-    rig.Advance(0.5);
-    rig.Sent();
-    rig.Tap("#item-enchant-confirm");
-    EXPECT_TRUE(rig.Sees("Проверка…"));
-    if (!next.empty()) rig.Tap(next);
-    rig.Receive(packets::Words(ItemEnchantOpcode::FailReward, {sword, 0, 0, 1, Greatsword, 1}));
-    rig.Advance(3);
-    EXPECT_THAT(rig.Sent(Attempts), SizeIs(next.empty() ? 1 : 0));
-    EXPECT_FALSE(rig.Sees("#item-enchant-prompt"));
-    if (window().batch.Items().empty()) rig.Tap(tile);
-    if (rig.Sees("#item-enchant-scroll-picker")) rig.Tap("#item-enchant-scroll-picker-close");
-  }
 }
 
 TEST_F(Enchanting, WhatWasTakenOutStaysOutWhenItsCheckIsAnswered) {
