@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "services/skill_learning/skill_learning_window.h"
@@ -18,116 +17,73 @@ WindowFrame SkillAcquisitionWindow::Frame() const {
           .name = "npc-skill-acquisition-service"};
 }
 
-std::vector<SkillAcquisitionWindow::Terms> SkillAcquisitionWindow::Rows() const {
-  std::vector<Terms> rows;
+void SkillAcquisitionWindow::Build(const ToolkitWindow& window) {
+  const Ref<Element> list = ToolkitUI::Scroll(window.body, "commerce-scroll");
+  list->SetName("npc-skill-scroll");
   const Snapshot<SkillDetails>& details = store.Details();
   if (details && details != staleDetails && !store.FindOffer(details->skillId, details->level))
-    rows.push_back(TermsOf(*details));
-  for (const SkillOffer& offer : store.Offers()) rows.push_back(TermsOf(offer));
-  return rows;
+    SkillOfferRow(list, TermsOf(*details));
+  for (const SkillOffer& offer : store.Offers()) SkillOfferRow(list, TermsOf(offer));
+  if (list->Count() == 0) ToolkitUI::EmptyState(list, L::T("Нет доступных навыков"), "book");
 }
 
-void SkillAcquisitionWindow::ChooseFirst() {
-  const std::vector<Terms> rows = Rows();
-  choseFirst = !rows.empty();
-  if (rows.empty() || std::ranges::any_of(rows, [this](const Terms& row) { return IsSelected(row); })) return;
-  const auto payable = std::ranges::find_if(rows, [this](const Terms& row) { return Affordable(row); });
-  const Terms& first = payable == rows.end() ? rows.front() : *payable;
-  selected = {first.skillId, first.level};
-}
-
-void SkillAcquisitionWindow::Build(const ToolkitWindow& window) {
-  const std::vector<Terms> rows = Rows();
-  if (rows.empty()) {
-    ToolkitUI::EmptyState(window.body, L::T("Нет доступных навыков"), "book");
-    return;
-  }
-  const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns skill-learning-layout");
-  const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available skill-learning-side");
-  const Ref<Element> list = ToolkitUI::Scroll(side, "commerce-scroll");
-  list->SetName("npc-skill-scroll");
-  for (const Terms& row : rows) SkillOfferRow(list, row, IsSelected(row));
-  const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers skill-learning-stage");
-  const auto chosen = std::ranges::find_if(rows, [this](const Terms& row) { return IsSelected(row); });
-  if (chosen == rows.end()) {
-    ToolkitUI::EmptyState(stage, L::T("Выберите навык"), "book");
-  } else {
-    BuildChosen(stage, *chosen);
-  }
-}
-
-void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms, bool chosen) {
-  const Ref<ui::Button> row = slot.toolkit.Button(
-      list, "", [this, id = terms.skillId, level = terms.level] { selected = {id, level}; },
-      {.name = Concat("npc-skill-row-", terms.skillId, '-', terms.level), .classes = "row commerce-item-row"});
-  row->RemoveClass("dialog-action");
-  row->ToggleClass("commerce-chosen", chosen);
+void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms) {
+  const std::string id = Concat(terms.skillId, '-', terms.level);
+  const Ref<Element> row = ToolkitUI::Box(list, "row commerce-deal-row npc-skill-row");
+  row->SetName("npc-skill-row-" + id);
+  row->ToggleClass("npc-skill-row-pending", wait.Pending() && requested == SkillLevel{terms.skillId, terms.level});
   slot.items.SkillIcon(row, terms.skillId, terms.level);
   const Ref<Element> text = ToolkitUI::Box(row, "commerce-item-text");
-  ToolkitUI::Text(text, slot.items.labels.Skill(terms.skillId, terms.level), "commerce-item-name");
-  ToolkitUI::Text(text, L::F("{0} уровень", terms.level), "commerce-item-count");
-  const std::string price = terms.CostsSkillPoints() ? (terms.cost > 0 ? "SP " + CompactAmount(terms.cost) : "")
-                            : terms.final            ? CompactAmount(terms.cost) + L::T(" репутации клана")
-                                                     : L::T("Стоимость уточняется");
-  ToolkitUI::Text(row, price, "commerce-price")->ToggleClass("commerce-short", !PointsSuffice(terms));
-  slot.toolkit.Tip(row, [this, known = KnownSkill{.id = terms.skillId, .level = std::uint16_t(terms.level)}] {
-    return slot.items.tooltips.Skill(known);
-  });
-}
-
-void SkillAcquisitionWindow::BuildChosen(Parent stage, const Terms& terms) {
-  stage->SetName("npc-skill-chosen");
-  const Ref<Element> scroll = ToolkitUI::Scroll(stage, "commerce-scroll");
-  const Ref<Element> head = ToolkitUI::Box(scroll, "row skill-learning-head");
-  slot.items.SkillIcon(head, terms.skillId, terms.level);
-  ToolkitUI::Text(head,
-                  Concat(slot.items.labels.Skill(terms.skillId, terms.level), " - ", L::F("{0} уровень", terms.level)),
-                  "commerce-heading skill-learning-name");
+  ToolkitUI::Text(text,
+                  Concat(slot.items.labels.Skill(terms.skillId, terms.level), " - ", L::F("{0} уровень", terms.level)));
   std::string description = slot.items.tooltips.SkillDescription(terms.skillId, terms.level);
   std::ranges::replace(description, '\n', ' ');
   description = Replace(description, "  ", " ");
-  if (!description.empty()) ToolkitUI::Text(scroll, description, "skill-learning-text");
+  if (!description.empty()) ToolkitUI::Text(text, description, "commerce-item-count");
 
-  ToolkitUI::Text(scroll, L::T("Нужно"), "section");
+  const Ref<Element> side = ToolkitUI::Box(row, "npc-skill-side");
+  slot.toolkit.Request(side, L::T("Изучить навык"),
+                       [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
+                       {.name = "npc-skill-learn-" + id,
+                        .kind = ButtonKind::Primary,
+                        .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms)});
+  BuildPrice(ToolkitUI::Box(side, "row wrap npc-skill-price"), terms);
+}
+
+void SkillAcquisitionWindow::BuildPrice(Parent price, const Terms& terms) {
   const auto items = [&](bool money) {
     if (!terms.requirements) return;
     for (const SkillRequirement& item : *terms.requirements) {
-      if ((item.itemId == OstraItemId) == money)
-        SkillPriceLine(scroll, slot.items.labels.Item(item.itemId), ServiceItemCount(Bag(), item.itemId), item.count,
-                       item.itemId);
+      if ((item.itemId == OstraItemId) == money) SkillRequirementLine(price, item);
     }
   };
   items(/*money=*/true);
   if (!terms.CostsSkillPoints()) {
-    ToolkitUI::Text(scroll,
-                    terms.final ? CompactAmount(terms.cost) + L::T(" репутации клана") : L::T("Стоимость уточняется"),
-                    "skill-learning-text");
+    SkillPriceLine(price,
+                   terms.final ? CompactAmount(terms.cost) + L::T(" репутации клана") : L::T("Стоимость уточняется"),
+                   /*missing=*/false);
   } else if (terms.cost > 0) {
-    SkillPriceLine(scroll, "SP", SkillPoints().value_or(terms.cost), terms.cost);
+    SkillPriceLine(price, "SP " + CompactAmount(terms.cost), !PointsSuffice(terms));
   }
   items(/*money=*/false);
-
-  const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  SetSubject(
-      slot.toolkit.Request(
-          actions, L::T("Изучить навык"), [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
-          {.name = "npc-skill-learn",
-           .kind = ButtonKind::Confirm,
-           .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms)}),
-      Concat(terms.skillId, '-', terms.level));
 }
 
-// Adds a line with the owned and the needed amount.
-void SkillAcquisitionWindow::SkillPriceLine(Parent parent, std::string_view name, std::int64_t owned,
-                                            std::int64_t needed, std::int32_t itemId) {
-  const Ref<Element> line = ToolkitUI::Box(parent, "row skill-learning-price");
-  if (itemId > 0) {
-    slot.items.Picture(line, itemId, "skill-learning-price-icon");
-    slot.toolkit.Tip(line, [this, itemId] { return slot.items.tooltips.CatalogItem(itemId); }, {.showOnTap = true});
-  }
-  ToolkitUI::Text(line, name, "grow skill-learning-price-name");
-  ToolkitUI::Text(line, Concat(ServiceAmount(owned), " / ", ServiceAmount(needed)), "commerce-price")
-      ->ToggleClass("commerce-short", owned < needed);
+Ref<Element> SkillAcquisitionWindow::SkillPriceLine(Parent price, std::string_view text, bool missing,
+                                                    std::int32_t itemId) {
+  const Ref<Element> line = ToolkitUI::Box(price, "row npc-skill-price-part");
+  if (itemId > 0) slot.items.Picture(line, itemId, "npc-skill-price-icon");
+  ToolkitUI::Text(line, text)->ToggleClass("commerce-short", missing);
+  return line;
+}
+
+void SkillAcquisitionWindow::SkillRequirementLine(Parent price, const SkillRequirement& item) {
+  const std::int64_t owned = ServiceItemCount(Bag(), item.itemId);
+  const auto tip = [this, item, owned] {
+    return TooltipText{.title = Concat(slot.items.labels.Item(item.itemId), " × ", ServiceAmount(item.count),
+                                       L::T(" · в сумке: "), ServiceAmount(owned))};
+  };
+  slot.toolkit.Tip(SkillPriceLine(price, CompactAmount(item.count), owned < item.count, item.itemId), tip,
+                   {.showOnTap = true});
 }
 
 }  // namespace orvessa

@@ -47,7 +47,7 @@ bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
       if (std::exchange(autoAcquire, false)) ConfirmSkillAcquisition().Detach();
     }
   }
-  if (key == SkillLearningOpcode::NoSkills && shown && !learned) Say(L::T("Сервер сообщил: доступных навыков нет."));
+  if (key == SkillLearningOpcode::NoSkills && shown) notice = L::T("Сервер сообщил: доступных навыков нет.");
   if (wait.current == Wait::Verdict && requestedDetails->acquireType == AcquireType::Clan &&
       key == SkillLearningOpcode::List && store.Revision() > revision)
     EndWait(L::T("Сервер обновил список навыков клана. Актуальные навыки отображаются в окне клана."));
@@ -64,9 +64,6 @@ void SkillAcquisitionWindow::Rejected() {
 
 void SkillAcquisitionWindow::Observe() {
   ObserveSkillAcquisition();
-  const bool shown = slot.Window() == GameWindowKind::SkillAcquisition;
-  choseFirst &= shown;
-  if (shown && !choseFirst) ChooseFirst();
   PumpSkillPricePrefetch();
   // Prices that keep arriving rebuild the window at most once a second.
   if (store.PriceRevision() == priceShown || (prefetch && Now() - priceShownAt < PriceSeconds)) return;
@@ -77,16 +74,15 @@ void SkillAcquisitionWindow::Observe() {
 void SkillAcquisitionWindow::Close() {
   dismissed |= slot.Window() == GameWindowKind::SkillAcquisition;
   autoAcquire = false;
-  if (!wait.Pending()) Say("");
   store.Close();
 }
 
 void SkillAcquisitionWindow::Reset() {
   store.Reset();
   wait.End();
-  requested = selected = {};
+  requested = {};
   autoAcquire = dismissed = false;
-  Say("");
+  notice.clear();
   requestedDetails = staleDetails = nullptr;
   previousResult = nullptr;
   prefetch.reset();
@@ -94,8 +90,7 @@ void SkillAcquisitionWindow::Reset() {
 }
 
 void SkillAcquisitionWindow::Key(ViewKey& key) const {
-  key.Add(store.Revision(), Bag().ContentRevision(), SkillPoints(), wait.current, notice, priceShown, selected.id,
-          selected.level);
+  key.Add(store.Revision(), Bag().ContentRevision(), SkillPoints(), wait.current, notice, priceShown);
 }
 
 Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::int32_t level, bool acquire) {
@@ -106,7 +101,7 @@ Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::in
   if (prefetch == SkillLevel{skillId, level}) prefetch.reset();
   autoAcquire = acquire;
   requested = {skillId, level};
-  Say(L::T("Получаем условия изучения навыка…"));
+  notice = L::T("Получаем условия изучения навыка…");
   if (auto failure = co_await FailureOf(senders::RequestAcquireSkillInfo, offer)) {
     autoAcquire = false;
     EndWait(std::move(*failure));
@@ -118,14 +113,14 @@ Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
   if (!Online() || wait.Pending() || !details || details == staleDetails) co_return;
   if (const KnownSkill* known = Bag().FindSkill(details->skillId); known && known->level >= details->level) {
     staleDetails = details;
-    Say(L::T("Этот уровень навыка уже известен персонажу."));
+    notice = L::T("Этот уровень навыка уже известен персонажу.");
     co_return;
   }
   wait.Begin(Wait::Verdict, Now());
   requestedDetails = details;
   requested = {details->skillId, details->level};
   previousResult = store.LastResult();
-  Say(L::T("Ожидаем подтверждения изучения от сервера…"));
+  notice = L::T("Ожидаем подтверждения изучения от сервера…");
   // The clan's list is sent again, without naming its type.
   if (details->acquireType == AcquireType::Clan) store.ExpectNpcList(AcquireType::Clan);
   if (auto failure = co_await FailureOf(senders::AcquireSkill, *details)) {
@@ -142,30 +137,19 @@ Task<> SkillAcquisitionWindow::Learn(std::int32_t skillId, std::int32_t level) {
 
 void SkillAcquisitionWindow::EndWait(std::string text) {
   if (wait.End() == Wait::Verdict) staleDetails = requestedDetails;
-  Say(std::move(text));
-}
-
-void SkillAcquisitionWindow::EndWithSuccess() {
-  EndWait(L::F("Изучен навык «{0}», {1} уровень.", slot.items.labels.Skill(requested.id, requested.level),
-               requested.level));
-  learned = true;
-}
-
-void SkillAcquisitionWindow::Say(std::string text) {
   notice = std::move(text);
-  learned = false;
 }
 
 void SkillAcquisitionWindow::ObserveSkillAcquisition() {
   if (wait.current == Wait::Verdict) {
     const Snapshot<SkillAcquisitionResult>& result = store.LastResult();
     if (result && result != previousResult && SkillLevel{result->skillId, result->level} == requested) {
-      if (result->success) return EndWithSuccess();
-      return EndWait(SkillShortfall() ? L::T("У вас недостаточно SP или остры.")
-                                      : L::T("Сервер отклонил изучение навыка."));
+      return EndWait(result->success    ? ""
+                     : SkillShortfall() ? L::T("У вас недостаточно SP или остры.")
+                                        : L::T("Сервер отклонил изучение навыка."));
     }
     const KnownSkill* known = Bag().FindSkill(requested.id);
-    if (known && known->level >= requested.level) return EndWithSuccess();
+    if (known && known->level >= requested.level) return EndWait("");
   }
   if (!wait.Overdue(Now())) return;
   autoAcquire = false;

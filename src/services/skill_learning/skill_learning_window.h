@@ -30,7 +30,7 @@ class SkillAcquisitionWindow final : public GameWindow {
     std::int32_t id = 0, level = 0;
     bool operator==(const SkillLevel&) const = default;
   };
-  // The data shown in a row and for the selected skill.
+  // The data shown in a row.
   struct Terms {
     std::int32_t skillId, level, acquireType;
     std::int64_t cost = 0;
@@ -48,7 +48,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { Say(""); }
+  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return wait.Pending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
@@ -59,8 +59,6 @@ class SkillAcquisitionWindow final : public GameWindow {
   void ObserveSkillAcquisition();
   // Ends the wait. After an attempt the details are used up.
   void EndWait(std::string text);
-  void EndWithSuccess();
-  void Say(std::string text);
   void PumpSkillPricePrefetch();
   Task<> SendSkillPricePrefetch(SkillOffer offer);
   void CancelPrefetch();
@@ -69,25 +67,19 @@ class SkillAcquisitionWindow final : public GameWindow {
   Terms TermsOf(const SkillOffer& offer) const;
   Terms TermsOf(const SkillDetails& details) const;
   bool Affordable(const Terms& terms) const;
-  bool IsSelected(const Terms& terms) const { return selected == SkillLevel{terms.skillId, terms.level}; }
   bool SkillShortfall() const;
   bool PointsSuffice(const Terms& terms) const;
-  std::vector<Terms> Rows() const;
-  // Called when the window is shown. Selects the previous skill, or else the first one that the player can pay for.
-  void ChooseFirst();
 
-  void SkillOfferRow(ToolkitUI::Parent list, const Terms& terms, bool chosen);
-  void BuildChosen(ToolkitUI::Parent stage, const Terms& terms);
-  void SkillPriceLine(ToolkitUI::Parent parent, std::string_view name, std::int64_t owned, std::int64_t needed,
-                      std::int32_t itemId = 0);
+  void SkillOfferRow(ToolkitUI::Parent list, const Terms& terms);
+  void BuildPrice(ToolkitUI::Parent price, const Terms& terms);
+  Ref<Element> SkillPriceLine(ToolkitUI::Parent price, std::string_view text, bool missing, std::int32_t itemId = 0);
+  void SkillRequirementLine(ToolkitUI::Parent price, const SkillRequirement& item);
 
   Outstanding<Wait> wait{AnswerSeconds};
-  SkillLevel requested, selected;
+  SkillLevel requested;
   bool autoAcquire = false;  // learn the skill as soon as its details have arrived
-  bool choseFirst = false;   // the first skill has been selected; from then on only the player selects
   bool dismissed = false;    // the player has opened another window, so new lists do not reopen this one
   std::string notice;
-  bool learned = false;  // the notice names the skill that was learned
   Snapshot<SkillDetails> requestedDetails, staleDetails;
   Snapshot<SkillAcquisitionResult> previousResult;
 

@@ -1,6 +1,4 @@
 #include "sample_game/items.h"
-#include "sample_game/skills.h"
-#include "sandbox/packets/packet_fields.h"
 #include "services/skill_learning/skill_learning_window.h"
 #include "support/client/window_rig.h"
 
@@ -31,52 +29,14 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_THAT(rig.Sent("73"), SizeIs(store().Offers().size()));
   rig.Visit("learn_skills");
   EXPECT_THAT(rig.Sent("73"), IsEmpty());
-  EXPECT_TRUE(rig.Enabled("#npc-skill-learn"));
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
-  rig.Tap("#npc-skill-row-7001-5");
-  rig.Tap("#npc-skill-learn");
+  rig.Tap("#npc-skill-learn-7001-5");
   EXPECT_THAT(rig.Sent(), ElementsAre("73591b00000500000000000000", "7c591b00000500000000000000"));
   EXPECT_EQ(rig.client.stores.inventorySkills.FindSkill(7001)->level, 5);
   EXPECT_FALSE(rig.Sees("#npc-skill-row-7001-5"));
-  // The player has to choose the next skill himself.
-  EXPECT_TRUE(rig.Sees("Изучен навык «") && rig.Sees("Выберите навык") && !rig.Sees("#npc-skill-learn"));
-  rig.Tap("#npc-skill-row-7002-5");
+  EXPECT_TRUE(rig.Enabled("#npc-skill-learn-7002-5"));
   rig.Command("sp 10");
-  EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
-}
-
-TEST_F(SkillLearningWindow, TheLastSkillIsAnnouncedAlthoughNoneAreLeft) {
-  rig.Tap("#npc-skill-row-7001-5");
-  rig.Tap("#npc-skill-learn");
-  rig.Receive("94");
-  EXPECT_TRUE(rig.Sees("Изучен навык «"));
-  rig.Tap(".modal-body");  // the player has read it
-  rig.Receive("94");
-  EXPECT_TRUE(rig.Sees("доступных навыков нет"));
-}
-
-// When a price turns out to be too high, the skill stays chosen.
-TEST(SkillLearning, WhatIsShownFirstStaysChosen) {
-  WindowRig rig;
-  rig.Mute("73");
-  rig.Visit("learn_skills");
-  ASSERT_TRUE(rig.player.Get("#npc-skill-row-7001-5")->HasClass("commerce-chosen"));
-  ASSERT_TRUE(rig.Enabled("#npc-skill-learn"));
-  rig.Receive(packets::Begin(SkillLearningOpcode::TypedDetails)
-                  .D(7001)
-                  .D(5)
-                  .Q(750)
-                  .H(20)
-                  .H(0)
-                  .D(1)
-                  .D(sample::item::Spellbook)
-                  .Q(1)
-                  .D(0)
-                  .Bytes());
-  rig.Advance(1);
-  const Ref<Element> row = rig.player.Get("#npc-skill-row-7001-5");
-  EXPECT_TRUE(row->HasClass("commerce-chosen") && !rig.Enabled("#npc-skill-learn"));
-  EXPECT_FALSE(row->Find(".commerce-price")->HasClass("commerce-short"));  // there are points enough
+  EXPECT_FALSE(rig.Enabled("#npc-skill-learn-7002-5"));
 }
 
 TEST_F(SkillLearningWindow, AClanLearnsFromTheHerald) {
@@ -87,9 +47,9 @@ TEST_F(SkillLearningWindow, AClanLearnsFromTheHerald) {
   rig.Visit("learn_clan_skills");
   ASSERT_THAT(store().Offers(), SizeIs(3));
   EXPECT_EQ(store().Offers().front().acquireType, AcquireType::Clan);
-  rig.Tap("#npc-skill-row-19531-1");
+  EXPECT_TRUE(rig.Sees("Стоимость уточняется"));
   rig.Sent();
-  rig.Tap("#npc-skill-learn");
+  rig.Tap("#npc-skill-learn-19531-1");
   EXPECT_THAT(rig.Sent(), ElementsAre("734b4c00000100000002000000", "7c4b4c00000100000002000000"));
   EXPECT_TRUE(rig.Sees("#npc-skill-row-19531-2") && rig.Sees("Сервер обновил список навыков клана."));
 }
@@ -100,14 +60,13 @@ TEST_F(SkillLearningWindow, SilenceAndRefusalsEndTheWait) {
       {[&] { rig.Advance(8.1); }, "Сервер пока не подтвердил действие. Запросите"},
       {[&] { rig.Receive("fe 4303 591b0000 05000000 01 00000000"); }, "Сервер отклонил изучение навыка."}};
   for (const auto& [end, text] : endings) {
-    rig.Tap("#npc-skill-row-7001-5");
-    rig.Tap("#npc-skill-learn");
+    rig.Tap("#npc-skill-learn-7001-5");
     EXPECT_THAT(rig.Sent("7c"), SizeIs(1));
-    EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
+    EXPECT_FALSE(rig.Enabled("#npc-skill-learn-7001-5"));
     rig.Receive("fe 4303 5a1b0000 05000000 00 00000000");  // the answer for another skill
-    EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
+    EXPECT_FALSE(rig.Enabled("#npc-skill-learn-7001-5"));
     end();
-    EXPECT_TRUE(rig.Sees(text) && rig.Enabled("#npc-skill-learn")) << text;
+    EXPECT_TRUE(rig.Sees(text) && rig.Enabled("#npc-skill-learn-7001-5")) << text;
   }
 }
 
@@ -120,7 +79,7 @@ TEST_F(SkillLearningWindow, OnceLeftItComesBackOnlyWhenItIsAskedFor) {
   rig.Receive(list);
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::SkillAcquisition);
   rig.Receive("94");
-  EXPECT_TRUE(rig.Sees("Нет доступных навыков"));
+  EXPECT_TRUE(rig.Sees("Нет доступных навыков") && rig.Sees("Сервер сообщил: доступных навыков нет."));
 }
 
 }  // namespace
