@@ -17,7 +17,6 @@ class FreightWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
-  void ServerMessage(const SystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
   void Close() override;
@@ -25,27 +24,25 @@ class FreightWindow final : public GameWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return store.Notice(); }
   bool Busy() const override { return store.Pending(); }
-  void Key(ViewKey& key) const override;
+  void Key(ViewKey& key) const override { key.Add(store.Revision(), confirming, paging.page); }
   void Build(const ToolkitWindow& window) override;
 
   void ClearList();
-  void Refuse(std::string reason);
-  void Toggle(const InventoryItem& item);
-  void SetAmount(const InventoryItem& item, std::string typed);
-  // True when every typed amount can be sent.
-  bool Sendable() const;
+  std::string TypedAmount(const InventoryItem& item) const;
   Task<> RequestFreightItems(std::int32_t recipientId);
   Task<> ConfirmFreight();
 
-  void BuildRecipients(ToolkitUI::Parent body);
-  void BuildAvailable(ToolkitUI::Parent side);
-  void BuildFreight(ToolkitUI::Parent stage);
-  void AddFreightItem(ToolkitUI::Parent list, const InventoryItem& item);
+  void BuildRecipients(ToolkitUI::Parent list);
+  void BuildSummary(ToolkitUI::Parent list);
+  void BuildItems(ToolkitUI::Parent list);
+  void AddFreightItem(ToolkitUI::Parent rows, const InventoryItem& item);
+  // Marks a wrong amount, and switches the button that adds it.
+  void CheckAmount(ToolkitUI::Parent controls, const InventoryItem& item) const;
+  void BuildSubmit(ToolkitUI::Parent list);
 
-  std::map<std::int32_t, std::string> amounts;  // typed amounts of the chosen items
+  std::map<std::int32_t, std::string> amounts;  // typed for items that are not in the freight yet
   bool confirming = false;
   Paging paging;
-  Ref<ui::Button> send;
 };
 
 }  // namespace orvessa

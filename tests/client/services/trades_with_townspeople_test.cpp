@@ -86,7 +86,7 @@ struct FreightTest : testing::Test {
   FreightTest() {
     rig.Command(Concat("give ", int(item::Herring), " 20"));
     rig.Visit("freight");
-    rig.Tap("Дорн");
+    rig.Tap("Выбрать");
     for (const auto& [id, each] : *rig.client.stores.inventorySkills.Items()) {
       if (each->itemId == item::Herring) herring = each;
     }
@@ -97,11 +97,14 @@ struct FreightTest : testing::Test {
 
 TEST_F(FreightTest, SendsWhatWasChosenAfterALastLook) {
   const std::string id = Concat(herring->objectId);
-  rig.Tap("#freight-item-" + id);
-  rig.Type("#freight-amount-" + id, "99999");
-  EXPECT_FALSE(rig.Enabled("#freight-send"));
+  for (const char* wrong : {"0", "99999", ""}) {
+    rig.Type("#freight-amount-" + id, wrong);
+    EXPECT_FALSE(rig.Enabled("#freight-add-" + id)) << wrong;
+  }
   rig.Type("#freight-amount-" + id, "7");
+  rig.Tap("#freight-add-" + id);
   rig.Tap("#freight-send");
+  EXPECT_FALSE(rig.Sees("#freight-amount-" + id));
   EXPECT_THAT(rig.Sent("a8"), IsEmpty());
   rig.Tap("#freight-confirm");
   EXPECT_THAT(rig.Sent("a8"), SizeIs(1));

@@ -104,7 +104,7 @@ const Payment Payments[] = {
      "Сервер пока не подтвердил изменение"},
     {"Freight",
      {Give(item::Herring, 20)},
-     Visit("freight", {"Дорн", Concat(".item-", int(item::Herring)), "#freight-send"}),
+     Visit("freight", {"Выбрать", "Добавить", "#freight-send"}),
      "#freight-confirm",
      "a8",
      8,

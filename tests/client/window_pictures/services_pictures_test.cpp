@@ -51,8 +51,8 @@ TEST_F(ServicePictures, Townspeople) {
   rig.Picture("service-try-on-result");
   rig.Visit("freight");
   rig.Picture("service-freight-recipients");
-  rig.Tap("Дорн");
-  rig.Tap(".item-9018");
+  rig.Tap("Выбрать");
+  rig.Tap("Добавить");
   rig.Picture("service-freight");
   rig.Visit("manor_buy");
   rig.Tap(".item-9019");

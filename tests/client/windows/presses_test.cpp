@@ -141,8 +141,8 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
        [&] {
          rig.Command(Concat("give ", int(item::Herring), " 20"));
          rig.Visit("freight");
-         rig.Tap("Дорн");
-         rig.Tap(Concat("#freight-item-", ObjectOf(item::Herring)));
+         rig.Tap("Выбрать");
+         rig.Tap(Concat("#freight-add-", ObjectOf(item::Herring)));
        },
        "#freight-send", "#freight-confirm", "a8"},
       {"a letter",
@@ -812,11 +812,6 @@ TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
     const auto prepare = [&](Device& device) { PutScripted<ScriptedKeyboard>(device.keyboard).area = area; };
     WindowRig rig({.width = screen.width, .height = screen.height, .prepare = prepare}, /*inhabitants=*/12);
     auto& keyboard = dynamic_cast<ScriptedKeyboard&>(*rig.engine.device.keyboard);
-    rig.Command(Concat("give ", int(item::Herring), " 20"));
-    std::string herring;
-    for (const auto& [id, thing] : *rig.client.stores.inventorySkills.Items()) {
-      if (thing->itemId == item::Herring) herring = Concat(id);
-    }
     const struct {
       std::function<void()> open;
       std::string field, typed, ask, answer;
@@ -826,12 +821,6 @@ TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
            rig.Tap(Concat("#manor-row-", int(item::FlaxSeed)));
          },
          "#manor-quantity", "2", "#manor-trade", "#manor-confirm"},
-        {[&] {
-           rig.Visit("freight");
-           rig.Tap("Дорн");
-           rig.Tap("#freight-item-" + herring);
-         },
-         "#freight-amount-" + herring, "2", "#freight-send", "#freight-confirm"},
         {[&] {
            rig.Open(GameWindowKind::Mail);
            rig.Tap("#mail-tab-compose");
