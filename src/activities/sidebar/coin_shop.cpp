@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/ui/subject.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
 #include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
-#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -68,22 +66,15 @@ void CoinShopWindow::Key(ViewKey& key) const {
 void CoinShopWindow::Reset() {
   SidebarWindow::Reset();
   basket.lines.Clear();
-  basket.running = buying = ends = false;
+  basket.running = false;
   sent = total = 0;
   failure.clear();
-}
-
-void CoinShopWindow::Left() {
-  SidebarWindow::Left();
-  ends = buying;
-  basket.running &= buying;
 }
 
 void CoinShopWindow::Build(const ToolkitWindow& window) {
   window.body->AddClass("commerce-body");
   if (Listed() && !basket.running)
     basket.lines.RemoveIf([this](std::int32_t id, const std::string&) { return !FindProduct(id); });
-  if (sidebar.Fresh()) basket.ShowPrices(Prices());
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns commerce-shop-columns");
   BuildGoods(ToolkitUI::Box(columns, "commerce-available commerce-goods"));
   BuildDeal(ToolkitUI::Box(columns, "commerce-offers commerce-deal"));
@@ -151,7 +142,6 @@ void CoinShopWindow::BuildDeal(Parent pane) {
   buyButton = slot.toolkit.Request(
       actions, basket.running ? L::F("Покупка {0}/{1}…", std::min(sent, total), total) : L::T("Купить"),
       [this] { return StartShopPurchase(); }, {.name = "sidebar-shop-buy", .kind = ButtonKind::Primary});
-  SetSubject(buyButton, basket.prices);
   UpdateDeal();
 }
 
@@ -306,14 +296,6 @@ std::string CoinShopWindow::ShopTotalText(const Costs& costs) const {
   return text;
 }
 
-std::string CoinShopWindow::Prices() const {
-  return PricesOf(sidebar.store.products, [](const SidebarShopProduct& product) {
-    std::string price = Concat(product.id);
-    for (const SidebarReward& cost : product.costs) price += Concat('/', cost.itemId, '=', cost.count);
-    return price;
-  });
-}
-
 // ---- Buying
 
 void CoinShopWindow::Toggle(std::int32_t productId) {
@@ -322,7 +304,7 @@ void CoinShopWindow::Toggle(std::int32_t productId) {
 }
 
 Task<> CoinShopWindow::StartShopPurchase() {
-  if (!sidebar.CanAct() || !ShopBasketValid().valid || !basket.Start(Prices())) return Task<>::Done();
+  if (!sidebar.CanAct() || !ShopBasketValid().valid || !basket.Start()) return Task<>::Done();
   failure.clear();
   sent = 0;
   total = int(basket.lines.size());
@@ -332,11 +314,8 @@ Task<> CoinShopWindow::StartShopPurchase() {
 Task<> CoinShopWindow::SendShopPurchase() {
   const auto [id, amount] = basket.Head().value();
   ++sent;
-  buying = true;
   const auto settled = [this](bool bought) {
-    buying = false;
     basket.Settle(bought);
-    basket.running &= !std::exchange(ends, false);
     if (!bought) failure = sidebar.Notice();
     if (!basket.running) sent = total = 0;
   };
@@ -350,11 +329,7 @@ Task<> CoinShopWindow::SendShopPurchase() {
 void CoinShopWindow::Advance() {
   sidebar.Observe();
   if (sidebar.Pending() || !Online()) return;
-  if (basket.running && sidebar.CanAct()) {
-    if (basket.GoesOnAt(Prices())) return SendShopPurchase().Detach();
-    failure = Basket::PricesChanged();
-    sent = total = 0;
-  }
+  if (basket.running && sidebar.CanAct()) return SendShopPurchase().Detach();
   if (sidebar.Fresh() || Now() < refreshAt) return;
   refreshAt = Now() + ShopRefreshRetrySeconds;
   RefreshSidebar().Detach();

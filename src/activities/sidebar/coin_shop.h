@@ -9,7 +9,7 @@
 namespace orvessa {
 
 // A shop for rare currencies. The basket is bought line by line. A refusal or a time-out ends the run, and its line
-// stays in the basket. Closing the window ends the run after the outstanding answer.
+// stays in the basket. A run goes on only while the window is open.
 class CoinShopWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
@@ -28,7 +28,6 @@ class CoinShopWindow final : public SidebarWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
   void Reset() override;
-  void Left() override;
 
   void BuildGoods(Parent pane);
   void AddShopGoodsRow(Parent list, const SidebarShopProduct& product);
@@ -46,7 +45,6 @@ class CoinShopWindow final : public SidebarWindow {
   std::string ShopCurrency(Currency currency) const;
   std::string ShopCostText(const SidebarShopProduct& product, std::int64_t amount) const;
   std::string ShopTotalText(const Costs& costs) const;
-  std::string Prices() const;
 
   void Toggle(std::int32_t productId);
   Task<> StartShopPurchase();
@@ -55,9 +53,8 @@ class CoinShopWindow final : public SidebarWindow {
   void Advance();
 
   Basket basket{.amounts = {1, 10'000}};
-  bool buying = false, ends = false;  // a purchase is outstanding; it is the last one of the run
-  int sent = 0, total = 0;            // of the run
-  std::string failure;                // failure of the last purchase
+  int sent = 0, total = 0;  // of the run
+  std::string failure;      // failure of the last purchase
   double refreshAt = 0;
   Ref<Label> totalLabel;
   Ref<ui::Button> buyButton;

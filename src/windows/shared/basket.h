@@ -28,7 +28,7 @@ struct Basket {
   void ShowPrices(std::string now) {
     if (!running) prices = std::move(now);
   }
-  bool Start(std::string_view now) { return now == prices && CanStart() && (running = true); }
+  bool Start(std::string_view now = {}) { return now == prices && CanStart() && (running = true); }
   // Returns whether the remaining goods cost as much as when the run began; otherwise ends the run.
   bool GoesOnAt(std::string_view now) { return running = running && now == prices; }
   static std::string PricesChanged() { return L::T("Цены изменились: остальное не куплено."); }

@@ -66,7 +66,7 @@ TEST_F(SidebarWindows, WhatWasNotBoughtEndsTheRunAndSaysWhy) {
   }
 }
 
-TEST_F(SidebarWindows, ClosingTheShopEndsTheRunAfterWhatIsOut) {
+TEST_F(SidebarWindows, ARunGoesOnWhenTheShopIsShownAgain) {
   FillBasket();
   rig.Mute(Buy);
   rig.Tap("#sidebar-shop-buy");
@@ -76,10 +76,11 @@ TEST_F(SidebarWindows, ClosingTheShopEndsTheRunAfterWhatIsOut) {
   rig.Mute("");
   rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
   rig.Sent();
-  rig.Open(GameWindowKind::TessarShop);
   rig.Advance(2);
   EXPECT_THAT(rig.Sent(Buy), IsEmpty());
-  EXPECT_TRUE(!rig.Sees("#sidebar-deal-11") && rig.Sees("#sidebar-deal-12") && rig.Enabled("#sidebar-shop-buy"));
+  rig.Open(GameWindowKind::TessarShop);
+  rig.Advance(2);
+  EXPECT_THAT(rig.Sent(Buy), SizeIs(2));
 }
 
 TEST_F(SidebarWindows, ABasketKnowsItsLimitsAndItsPrice) {
