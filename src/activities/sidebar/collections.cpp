@@ -81,10 +81,9 @@ void CollectionsWindow::Build(const ToolkitWindow& window) {
     if (Listed(each)) listed.push_back(&each);
   }
   const auto page = SidebarPage(listed);
-  // When the selected collection leaves the list, as a completed one does, no other is selected in its place.
-  if (!page.empty() && view.selected == 0) Choose(page.front()->id);
   const auto chosen = std::ranges::find(listed, view.selected, &Definition::id);
-  const Definition* selected = chosen == listed.end() ? nullptr : *chosen;
+  const Definition* selected = chosen != listed.end() ? *chosen : page.empty() ? nullptr : page.front();
+  if (selected && selected->id != view.selected) Choose(selected->id);
 
   BuildTop(window.body, *data->collections);
   const Ref<Element> columns = ToolkitUI::Box(window.body, "collections-columns");

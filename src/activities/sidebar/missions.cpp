@@ -89,10 +89,12 @@ void MissionsWindow::Build(const ToolkitWindow& window) {
   }
   std::ranges::sort(
       shown, {}, [](const Entry& entry) { return std::pair(MissionOrder(entry.mission->status), entry.mission->id); });
-  // The first mission stays selected even when a received reward moves it down or removes it.
-  if (view.selected == 0 && !shown.empty()) view.selected = shown.front().mission->id;
-  const auto selected =
+  auto selected =
       std::ranges::find_if(shown, [this](const Entry& entry) { return entry.mission->id == view.selected; });
+  if (selected == shown.end() && !shown.empty()) {
+    selected = shown.begin();
+    view.selected = selected->mission->id;
+  }
 
   window.body->AddClass("missions-body");
   window.body->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Missions"));
