@@ -17,14 +17,14 @@ struct SidebarButton {
   GameWindowKind kind;
   const char *caption, *glyph;
 };
-constexpr SidebarButton SidebarKinds[] = {{GameWindowKind::TessarShop, "Tessar", "bag"},
+constexpr SidebarButton SidebarKinds[] = {{GameWindowKind::TessarShop, L::N("Магаз."), "bag"},
                                           {GameWindowKind::Buffs, L::N("Баффы"), "potion"},
                                           {GameWindowKind::Ranking, L::N("Ранг"), "crest"},
-                                          {GameWindowKind::Collections, L::N("Коллекция"), "book"},
+                                          {GameWindowKind::Collections, L::N("Колл."), "book"},
                                           {GameWindowKind::StoreSearch, L::N("Лавки"), "trade"},
                                           {GameWindowKind::Clan, L::N("Клан"), "crest"},
-                                          {GameWindowKind::PartyMatching, L::N("Поиск группы"), "party"},
-                                          {GameWindowKind::Subjugation, L::N("Зачистка"), "attack"},
+                                          {GameWindowKind::PartyMatching, L::N("Группа"), "party"},
+                                          {GameWindowKind::Subjugation, L::N("Зачист."), "attack"},
                                           {GameWindowKind::RandomCraft, L::N("Очки создания"), "gear"},
                                           {GameWindowKind::DailyMissions, L::N("Задания"), "bookmark"}};
 
