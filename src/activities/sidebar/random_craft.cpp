@@ -241,7 +241,7 @@ void RandomCraftWindow::BuildChosen(Parent list, const SidebarCraftDefinition& c
   const Ref<Element> foot = ToolkitUI::Box(card, "row wrap sidebar-actions");
   ToolkitUI::Text(foot,
                   worth.valid
-                      ? L::F("Очки: {0} · комиссия: {1} остр", ServiceAmount(worth.points), ServiceAmount(worth.fee))
+                      ? L::F("Очки: {0} · комиссия: {1} остры", ServiceAmount(worth.points), ServiceAmount(worth.fee))
                       : L::T("Слишком большое количество"),
                   "grow sidebar-heading");
   slot.toolkit.Button(foot, L::T("Переработать"), [this, &craft] { Extract(craft); },
@@ -275,7 +275,7 @@ void RandomCraftWindow::Extract(const SidebarCraftDefinition& craft) {
   const auto settled = [this](bool extracted) {
     if (extracted) materials.clear();
   };
-  ConfirmSidebar(L::F("Уничтожить выбранные предметы?\n{0}\nПолучить {1} очков за {2} остр. Предметы вернуть нельзя.",
+  ConfirmSidebar(L::F("Уничтожить выбранные предметы?\n{0}\nПолучить {1} очков за {2} остры. Предметы вернуть нельзя.",
                       lines, ServiceAmount(std::min(worth.points, CapacityLeft(craft))), ServiceAmount(worth.fee)),
                  SidebarRequests::CraftExtract(materials), {SidebarOpcode::CraftExtracted}, stillThere, settled);
 }
@@ -296,7 +296,7 @@ void RandomCraftWindow::BuildBag(Parent list) {
         list,
         {.itemId = item->itemId,
          .count = item->count,
-         .detail = L::F("{0} очков / {1} остр за штуку", ServiceAmount(material.points), ServiceAmount(material.fee)),
+         .detail = L::F("{0} очков / {1} остры за штуку", ServiceAmount(material.points), ServiceAmount(material.fee)),
          .enchant = item->enchant});
     const auto select = [this, id = item->objectId] {
       const auto known = materials.find(id);

@@ -15,7 +15,7 @@ constexpr int ItemTypes[] = {StoreItemType::All, StoreItemType::Equipment, Store
 
 int PlaceOf(const auto& values, int value) { return int(std::ranges::find(values, value) - std::begin(values)); }
 
-std::string EachPrice(std::int64_t price) { return L::F("{0} остр за штуку", ServiceAmount(price)); }
+std::string EachPrice(std::int64_t price) { return L::F("{0} остры за штуку", ServiceAmount(price)); }
 
 }  // namespace
 
@@ -132,7 +132,7 @@ void StoreSearchWindow::BuildStatistics(Parent list) {
   for (const SidebarStoreStatistic& row : store.highestPrices)
     SidebarItemLine(list, {.itemId = row.item.itemId,
                            .count = row.item.count,
-                           .figure = L::F("{0} остр за сделку", ServiceAmount(row.value)),
+                           .figure = L::F("{0} остры за сделку", ServiceAmount(row.value)),
                            .enchant = row.item.enchant});
 }
 

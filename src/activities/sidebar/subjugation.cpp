@@ -117,7 +117,7 @@ void SubjugationWindow::BuildRanks(Parent list, const SidebarPurge& zone,
 
 void SubjugationWindow::BuildRewards(Parent list, const SidebarPurge& zone, const SidebarPurgeDefinition& definition) {
   const Ref<Element> draw = ToolkitUI::Box(list, "row wrap sidebar-actions");
-  ToolkitUI::Text(draw, L::F("Стоимость одной попытки: 1 ключ + {0} остр.", ServiceAmount(definition.cost)),
+  ToolkitUI::Text(draw, L::F("Стоимость одной попытки: 1 ключ + {0} остры.", ServiceAmount(definition.cost)),
                   "dim sidebar-draw-cost");
   ToolkitUI::Text(draw, L::T("Попыток"), "sidebar-draw-label");
   const auto button = std::make_shared<Ref<ui::Button>>();
@@ -160,7 +160,7 @@ std::optional<std::int64_t> SubjugationWindow::AllowedDraws(const SidebarPurge& 
 void SubjugationWindow::Draw(const SidebarPurge& zone, const SidebarPurgeDefinition& definition) {
   const auto draws = AllowedDraws(zone, definition);
   if (!draws) return;
-  ConfirmSidebar(L::F("Потратить {0} ключей и {1} остр?\nКоличество попыток: {0}. Награды выбирает сервер.", *draws,
+  ConfirmSidebar(L::F("Потратить {0} ключей и {1} остры?\nКоличество попыток: {0}. Награды выбирает сервер.", *draws,
                       ServiceAmount(*draws * definition.cost)),
                  SidebarRequests::SubjugationDraw(zone.id, std::int32_t(*draws)),
                  {SidebarOpcode::PurgeRewards, SidebarOpcode::PurgeDrawn});

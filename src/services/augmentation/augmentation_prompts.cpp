@@ -21,7 +21,7 @@ void Line(Parent prompt, std::string_view text, std::string_view classes = "augm
 }
 
 void Price(Parent prompt, std::string_view caption, std::int64_t price) {
-  if (price > 0) Line(prompt, Concat(caption, ServiceAmount(price), L::T(" остр")), "augment-dialog-fee");
+  if (price > 0) Line(prompt, Concat(caption, ServiceAmount(price), L::T(" остры")), "augment-dialog-fee");
 }
 
 }  // namespace

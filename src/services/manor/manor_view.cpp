@@ -123,7 +123,7 @@ void ManorWindow::BuildTrade(Parent stage, const ManorRow& row) {
                   "commerce-item-count");
   ToolkitUI::Text(
       scroll,
-      Concat(L::T("Цена за единицу: "), ServiceAmount(row.price), buying ? L::T(" остр") : L::T(" · оценка урожая")),
+      Concat(L::T("Цена за единицу: "), ServiceAmount(row.price), buying ? L::T(" остры") : L::T(" · оценка урожая")),
       "manor-text");
   if (!buying) {
     ToolkitUI::Text(scroll, L::T("Награда: ") + ManorReward(row, row.reward), "manor-text");
@@ -136,7 +136,7 @@ void ManorWindow::BuildTrade(Parent stage, const ManorRow& row) {
     const std::string what = Concat(ServiceAmount(confirmedCount), " × ", slot.items.labels.Item(row.itemId));
     ToolkitUI::Text(
         scroll,
-        buying ? Concat(L::T("Купить "), what, L::T(" за "), ServiceAmount(row.price * confirmedCount), L::T(" остр?"))
+        buying ? Concat(L::T("Купить "), what, L::T(" за "), ServiceAmount(row.price * confirmedCount), L::T(" остры?"))
                : Concat(L::T("Сдать "), what, L::T(" на указанных сервером условиях?")),
         "manor-question");
     BuildAnswer(stage, L::T("Подтвердить"), [this] { return ConfirmManorTrade(); },

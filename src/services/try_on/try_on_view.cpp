@@ -60,12 +60,12 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
                     "dim merchant-preview-text");
   } else if (confirming && price) {
     ToolkitUI::Text(foot,
-                    L::F("Отправить платный запрос примерки на {0} остр? Сервер проверит сочетание предметов и "
+                    L::F("Отправить платный запрос примерки на {0} остры? Сервер проверит сочетание предметов и "
                          "актуальный баланс.",
                          ServiceAmount(*price)),
                     "merchant-preview-text");
   } else {
-    sum(Concat(L::T("Выбрано: "), chosen.size()), price ? ServiceAmount(*price) + L::T(" остр") : "", "commerce-total")
+    sum(Concat(L::T("Выбрано: "), chosen.size()), price ? ServiceAmount(*price) + L::T(" остры") : "", "commerce-total")
         ->Find(".commerce-total")
         ->ToggleClass("commerce-short", price && !store.Affordable(chosen));
     sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "")->AddClass("merchant-preview-balance");
@@ -90,7 +90,7 @@ void MerchantPreviewWindow::BuildOffers(Parent side) {
     slot.items
         .Row(list, {.name = Concat("merchant-preview-select-", offer.itemId),
                     .itemId = offer.itemId,
-                    .figure = ServiceAmount(offer.price) + L::T(" остр"),
+                    .figure = ServiceAmount(offer.price) + L::T(" остры"),
                     .chosen = selection.contains(offer.itemId),
                     .tap = [this, id = offer.itemId] { Toggle(id); }})
         ->SetEnabled(store.Editable());

@@ -166,7 +166,7 @@ TEST_F(SidebarWindows, AQuestionIsStaleOnceTheBagHasChanged) {
   EXPECT_FALSE(rig.Enabled("#sidebar-draw"));  // there are only three keys
   rig.Type("#sidebar-draws", "2");
   rig.Tap("#sidebar-draw");
-  EXPECT_TRUE(rig.Sees("Потратить 2 ключей и 1 000 остр?") && rig.Enabled("#sidebar-confirm-submit"));
+  EXPECT_TRUE(rig.Sees("Потратить 2 ключей и 1 000 остры?") && rig.Enabled("#sidebar-confirm-submit"));
   rig.Command("give 57 1");
   EXPECT_TRUE(rig.Sees("Данные изменились") && !rig.Enabled("#sidebar-confirm-submit"));
   rig.Tap("#sidebar-draw");
@@ -188,7 +188,7 @@ TEST_F(SidebarWindows, MaterialsBecomeChargesAndOneOfFiveItems) {
   rig.Tap("#sidebar-material-add");
   EXPECT_TRUE(rig.Sees("Превышение максимума"));  // 9000 points for 8000
   rig.Tap("#sidebar-craft-extract");
-  EXPECT_TRUE(rig.Sees("Получить 8 000 очков за 3 000 остр"));
+  EXPECT_TRUE(rig.Sees("Получить 8 000 очков за 3 000 остры"));
   rig.Tap("#sidebar-confirm-submit");
   EXPECT_THAT(rig.Sent(Extract), SizeIs(1));
   EXPECT_TRUE(rig.Sees("Заряды: 10 / 10") && !rig.Sees("Будет переработано"));
@@ -248,9 +248,9 @@ TEST_F(SidebarWindows, StoresAreSearchedByTheServer) {
   rig.Tap("#sidebar-search-go");
   EXPECT_THAT(rig.Sent("d01402"),
               ElementsAre("d01402000003ffff00", "d01402000001ffff00", "d01402040048043a044304400401ffff00"));
-  EXPECT_TRUE(rig.Sees("покупает") && rig.Sees("66 остр за штуку") && !rig.Sees("70 остр за штуку"));
+  EXPECT_TRUE(rig.Sees("покупает") && rig.Sees("66 остры за штуку") && !rig.Sees("70 остры за штуку"));
   rig.Tap("#sidebar-stores-tab-2");
-  EXPECT_TRUE(rig.Sees("остр за сделку") && !rig.Sees("#sidebar-filters"));
+  EXPECT_TRUE(rig.Sees("остры за сделку") && !rig.Sees("#sidebar-filters"));
 }
 
 TEST_F(SidebarWindows, AStoreThatWasFoundOpensAtTheFirstPress) {
