@@ -131,14 +131,8 @@ void AddWindows(ClientFeatures& features) {
     if (!chosen) combat.Select(vendorId);
   };
   const auto storePending = [&windows] { return windows.Get<PrivateStoresWindow>().store.Pending(); };
-  const auto place = [&map](WorldPosition at) {
-    const WorldMapDefinition* plan =
-        map.Catalog() ? WorldMapDefinition::Select(map.Catalog()->maps, MapPointOf(at), at.z) : nullptr;
-    return plan ? plan->Title() : "";
-  };
-  windows.Add<StoreSearchWindow>(
-      Kind::StoreSearch, sidebar, Kind::StoreSearch,
-      StoreSearchWindow::Vendors{.open = openStore, .pending = storePending, .place = place});
+  windows.Add<StoreSearchWindow>(Kind::StoreSearch, sidebar, Kind::StoreSearch,
+                                 StoreSearchWindow::Vendors{.open = openStore, .pending = storePending});
 
   auto& teleports = windows.Add<TeleportWindow>(Kind::Teleport, map.images);
   auto& quests = windows.Add<QuestNavigation>(Step::QuestNavigation, map);

@@ -89,11 +89,8 @@ void StoreSearchWindow::BuildOffer(Parent list, const SidebarStoreOffer& offer) 
   const bool near = InSight(offer.vendorId);
   shownVendors.push_back(offer.vendorId);
   const WorldPosition at = offer.position;
-  const auto distance = RoundTo<std::int64_t>(DistanceTo(offer));
-  const std::string town = vendors.place(at);
-  const std::string place = town.empty()
-                                ? L::F("Координаты: {0}, {1}, {2} · расстояние: {3}", at.x, at.y, at.z, distance)
-                                : L::F("{0} · расстояние: {1}", town, distance);
+  const std::string place =
+      L::F("Координаты: {0}, {1}, {2} · расстояние: {3}", at.x, at.y, at.z, RoundTo<std::int64_t>(DistanceTo(offer)));
   const Ref<Element> row = SidebarItemLine(list, {.itemId = offer.item.itemId,
                                                   .count = offer.item.count,
                                                   .detail = Concat(L::F(deed, offer.vendor), " · ", place),

@@ -12,8 +12,6 @@ class StoreSearchWindow final : public SidebarWindow {
     std::function<void(std::int32_t vendorId)> open;
     // Returns whether a store's answer is outstanding.
     std::function<bool()> pending;
-    // Returns the name of the town or dungeon, or an empty text outside them.
-    std::function<std::string(WorldPosition)> place;
   };
 
   StoreSearchWindow(WindowSlot& slot, Sidebar& sidebar, GameWindowKind kind, Vendors vendors)
