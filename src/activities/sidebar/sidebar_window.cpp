@@ -36,13 +36,7 @@ void SidebarWindow::Key(ViewKey& key) const {
 
 Task<> SidebarWindow::RefreshSidebar() {
   sidebar.confirmation.reset();
-  SidebarExchange question = Question();
-  if (view.filters && onPhone) {
-    question.settled = [this](bool answered) {
-      if (answered) view.filters = false;
-    };
-  }
-  return sidebar.Request(std::move(question));
+  return sidebar.Request(Question());
 }
 
 void SidebarWindow::Restart() {
@@ -59,7 +53,6 @@ bool SidebarWindow::PageTurned() {
 
 void SidebarWindow::Build(const ToolkitWindow& window) {
   PageTurned();
-  onPhone = bool(window.body->Closest(".low"));
   const Ref<ScrollView> list = ToolkitUI::Scroll(window.body, "sidebar-scroll");
   list->SetName("sidebar-content");
   BuildContent(list);
@@ -150,11 +143,7 @@ void SidebarWindow::AskingTabs(Parent parent, std::string_view name, std::vector
 void SidebarWindow::SidebarSearch(Parent parent, Press search, std::string placeholder) {
   const Press apply = [this, search = std::move(search)] {
     Restart();
-    if (search) {
-      search();
-    } else if (onPhone) {
-      view.filters = false;
-    }
+    if (search) search();
     slot.toolkit.invalidate();
   };
   const auto allowed = [this] { return !sidebar.Pending(); };

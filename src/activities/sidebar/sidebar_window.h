@@ -104,7 +104,6 @@ class SidebarWindow : public GameWindow {
  private:
   const GameWindowKind kind;
   int shownPage = 0;
-  bool onPhone = false;  // on a phone the filters leave no room for the results, and fold when these arrive
 };
 
 }  // namespace orvessa

@@ -277,18 +277,5 @@ TEST_F(SidebarWindows, BlessingsAndCommandsAreAnsweredByPages) {
   EXPECT_EQ(rig.player.Text(".modal-title"), "Кто я") << "nobody speaks this page";
 }
 
-TEST(SidebarOnAPhone, FiltersMakeRoomForWhatTheyHaveFound) {
-  WindowRig rig;
-  rig.Resize(1600, 720, 2);
-  rig.Open(GameWindowKind::Ranking);
-  rig.Tap("#sidebar-filters");
-  rig.Tap("#sidebar-rank-group-1");
-  EXPECT_TRUE(rig.Sees(".sidebar-rank-row") && !rig.Sees("#sidebar-rank-group-1"));
-  rig.Resize(1280, 720, 1);
-  rig.Tap("#sidebar-filters");
-  rig.Tap("#sidebar-rank-group-0");
-  EXPECT_TRUE(rig.Sees("#sidebar-rank-group-1"));
-}
-
 }  // namespace
 }  // namespace orvessa
