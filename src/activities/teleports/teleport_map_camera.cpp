@@ -59,12 +59,6 @@ void TeleportMapCamera::CenterOn(std::optional<WorldMapPoint> point) {
   center = point && Ready() ? Clamped(*point) : point;
 }
 
-void TeleportMapCamera::Reveal(std::optional<WorldMapPoint> point) {
-  if (!point || !Ready()) return;
-  const WorldMapPoint at = Project(*point);
-  if (at.x < 0 || at.y < 0 || at.x > width || at.y > height) CenterOn(point);
-}
-
 void TeleportMapCamera::ZoomTo(double wanted, WorldMapPoint focus) {
   wanted = std::clamp(wanted, 1.0, ClosestZoom);
   if (!Ready() || wanted == zoom) return;

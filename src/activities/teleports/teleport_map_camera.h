@@ -26,8 +26,6 @@ class TeleportMapCamera {
   void Resize(double newWidth, double newHeight);
   // Without a point, centers on the middle of the destinations.
   void CenterOn(std::optional<WorldMapPoint> point);
-  // Centers on the point if it is out of sight.
-  void Reveal(std::optional<WorldMapPoint> point);
   // Zooms so that the place under the frame's point `focus` stays there.
   void ZoomTo(double wanted, WorldMapPoint focus);
   // Moves the map. `centerBefore` is the center when the drag began.

@@ -17,8 +17,7 @@ using Parent = ToolkitUI::Parent;
 
 std::string LevelText(const TeleportDestination& place) {
   if (place.minLevel < 1) return {};
-  return place.minLevel >= place.maxLevel ? L::F("ур. {0}", place.minLevel)
-                                          : L::F("ур. {0}–{1}", place.minLevel, place.maxLevel);
+  return Concat("Lv ", place.minLevel, place.minLevel >= place.maxLevel ? "" : Concat("–", place.maxLevel));
 }
 
 }  // namespace
@@ -84,7 +83,6 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
                                      [this, index, town] {
                                        const bool second = SecondTap(town ? town->id : 0);
                                        SelectGroup(index);
-                                       map.camera.Reveal(SelectedPoint());
                                        if (second) Teleport(town->id).Detach();
                                      },
                                      {Concat("teleport-group-", each.id), "teleport-town", chosen});
@@ -131,11 +129,7 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
 void TeleportWindow::BuildZone(Parent list, const TeleportDestination& place) {
   const WorldEntity* player = Stores().world.Player();
   const int level = player ? player->level : 0;
-  const Ref<Element> row = ListRow(slot.toolkit, list,
-                                   [this, &place] {
-                                     Choose(place, group, /*town=*/false);
-                                     map.camera.Reveal(SelectedPoint());
-                                   },
+  const Ref<Element> row = ListRow(slot.toolkit, list, [this, &place] { Choose(place, group, /*town=*/false); },
                                    {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
   const Ref<Element> words = ToolkitUI::Ignored(ToolkitUI::Box(row, "commerce-item-text teleport-zone-text"));
   ToolkitUI::Ignored(ToolkitUI::Text(words, place.name, "commerce-item-name teleport-zone-name"));

@@ -67,11 +67,9 @@ Task<> TeleportWindow::Teleport(int teleportId) {
   }
 }
 
-// Ends the teleport. A failure after the window has closed is shown when it is opened again.
 void TeleportWindow::End(std::string text) {
   teleport.End();
   notice = std::move(text);
-  unread = !notice.empty() && slot.Window() != GameWindowKind::Teleport;
 }
 
 void TeleportWindow::Observe() {
@@ -93,9 +91,9 @@ void TeleportWindow::Open() {
   lastTap = 0;
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
+  // The middle of all destinations can be out of sight of each of them.
   map.camera.CenterOn(SelectedPoint());
-  if (!teleport.Pending() && !std::exchange(unread, false))
-    notice = catalog ? "" : L::T("Список телепортов недоступен в этой сборке.");
+  if (!teleport.Pending()) notice = catalog ? "" : L::T("Список телепортов недоступен в этой сборке.");
   AskForFavorites().Detach();
 }
 
@@ -109,7 +107,7 @@ void TeleportWindow::Reset() {
   teleport.End();
   favorites.Reset();
   notice.clear();
-  unread = map.loading = false;
+  map.loading = false;
   map.picture.reset();
 }
 

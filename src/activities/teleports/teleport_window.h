@@ -25,7 +25,6 @@ class TeleportWindow final : public GameWindow {
   void Open() override;
   void Close() override;
   void Reset() override;
-  void OtherCharacter() override { group = selected = 0; }
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
@@ -67,7 +66,6 @@ class TeleportWindow final : public GameWindow {
   double lastTapAt = -INFINITY;
   Outstanding<int> teleport{CastWaitSeconds};
   std::string notice;
-  bool unread = false;  // the notice appeared while the window was closed
 };
 
 }  // namespace orvessa

@@ -129,7 +129,8 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
 TEST_F(Teleports, TwoQuickTapsOnTheMapGoThereAlsoWhereTheListHasToFollow) {
   rig.Resize(800, 360, 1);
   rig.Open(GameWindowKind::Teleport);
-  rig.Tap("#teleport-group-4");  // the map shows what is chosen
+  rig.Tap("#teleport-group-4");
+  rig.Open(GameWindowKind::Teleport);  // the map opens there
   const auto towns = [this] { return rig.player.Get<ScrollView>("#teleport-town-scroll"); };
   towns()->ScrollTo({0, 0});
   rig.Advance(1);
@@ -143,8 +144,8 @@ TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Mute(Travel);
   rig.Open(GameWindowKind::Teleport);
   rig.Tap("#teleport-confirm");
-  rig.Advance(5.5);
   rig.Open(GameWindowKind::Teleport);
+  rig.Advance(5.5);
   EXPECT_TRUE(rig.Sees("Сервер не начал телепортацию"));
   rig.Tap("#teleport-confirm");
   rig.Receive(packets::ActionFailed());  // perhaps the answer to another request
@@ -227,11 +228,6 @@ TEST(TeleportMapCamera, StaysOnTheMapAndKeepsWhatLiesUnderTheFinger) {
   EXPECT_EQ(camera.Project({0, 0}), (WorldMapPoint{0, 0}));
   camera.Drag(camera.Center(), {-16, 0});
   EXPECT_EQ(camera.Project({1, 0}), (WorldMapPoint{0, 0}));
-  camera.Reveal(std::nullopt);
-  camera.Reveal(WorldMapPoint{2, 1});
-  EXPECT_EQ(camera.Project({1, 0}), (WorldMapPoint{0, 0})) << "the place is in sight";
-  camera.Reveal(WorldMapPoint{500, 500});
-  EXPECT_EQ(camera.Project({500, 500}), (WorldMapPoint{200, 200}));
 }
 
 }  // namespace
