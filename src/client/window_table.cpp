@@ -138,7 +138,6 @@ void AddWindows(ClientFeatures& features) {
   auto& quests = windows.Add<QuestNavigation>(Step::QuestNavigation, map);
   windows.Add<QuestJournalWindow>(Kind::Quests, quests, teleports, social);
   auto& raids = windows.Add<RaidWindow>(Kind::RaidTimers, teleports);
-  raids.loginHost = [&features] { return features.signIn.LoginHost(); };
   raids.timers.serverClock = serverClock;
   auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);

@@ -86,11 +86,10 @@ void RaidWatch::Observe(std::span<const RaidBossSpawn> spawns, const RaidCatalog
 
 // ---- Stored data
 
-std::string RaidWatch::Key() const { return Concat(SightingsKey, '.', host, '.', world); }
+std::string RaidWatch::Key() const { return Concat(SightingsKey, '.', world); }
 
-void RaidWatch::Enter(std::string_view loginHost, int gameWorld) {
-  if (world == gameWorld && host == loginHost) return;
-  host = loginHost;
+void RaidWatch::Enter(int gameWorld) {
+  if (world == gameWorld) return;
   world = gameWorld;
   if (!Prefs().Has(Key()) && Prefs().Has(SightingsKey)) {
     // Earlier versions did not distinguish worlds. The first world inherits their data.

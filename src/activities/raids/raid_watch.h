@@ -44,8 +44,8 @@ class RaidWatch {
   static constexpr std::int64_t UncertainSeconds = 21600;  // greatest uncertainty for a countdown
   static constexpr std::string_view PinsKey = "mobile.raid.pins", SightingsKey = "mobile.raid.sightings";
 
-  // Sets the player's world and the host of its login server. Each world has its own observations.
-  void Enter(std::string_view loginHost, int gameWorld);
+  // Sets the player's world. Each world has its own observations.
+  void Enter(int gameWorld);
   // Called after a disconnect. The stored times are kept.
   void Leave();
 
@@ -65,7 +65,6 @@ class RaidWatch {
   std::string Key() const;
 
   std::map<int, RaidSighting> sightings;
-  std::string host;
   int world = -1;  // -1: none
   std::vector<int> pins;
   bool pinsRead = false;

@@ -70,7 +70,7 @@ void RaidWindow::Say(std::string text, Answer awaited) {
 // ---- The frame
 
 void RaidWindow::Observe() {
-  timers.watch.Enter(loginHost(), slot.client.selectedAccountWorld);
+  timers.watch.Enter(slot.client.selectedAccountWorld);
   if (!std::exchange(followed, true)) {
     pollAt = Now() + PinFirstPollSeconds;
     ++timers.hudRevision;

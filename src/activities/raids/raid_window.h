@@ -21,7 +21,6 @@ class RaidWindow final : public GameWindow {
   void OpenTab(Tab wanted, int bossId);
 
   RaidTimers timers;
-  std::function<std::string_view()> loginHost = [] { return std::string_view(); };
   std::function<bool()> showsExample;  // returns true while the HUD is being arranged; may be empty
 
  private:

@@ -61,8 +61,6 @@ class SignIn final : public MainTasks {
   // Increases whenever a failure is put into `message`, even if the text is the same as before.
   std::int64_t Refusals() const { return refusals; }
   bool HasPendingCredentials() const { return pending.has_value(); }
-  // Login host of the last session. Empty before the first one.
-  std::string_view LoginHost() const { return std::string_view(loginServer).substr(0, loginServer.rfind(':')); }
 
  private:
   struct Request {

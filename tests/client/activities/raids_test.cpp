@@ -115,21 +115,21 @@ TEST(RaidWatch, ReckonsWhenABossComesBack) {
       {"60005:x:1000000:5;60005:1;;-7:1:1:1;", earliest, {RaidPhase::Window, 6 * Hour}},
   };
   for (const auto& one : cases) {
-    Prefs().Set("mobile.raid.sightings.here.1", one.seen);
+    Prefs().Set("mobile.raid.sightings.1", one.seen);
     RaidWatch watch;
-    watch.Enter("here", 1);
+    watch.Enter(1);
     EXPECT_EQ(watch.TimerOf(boss, one.now), one.timer) << one.seen << " at " << one.now;
   }
-  Prefs().Remove("mobile.raid.sightings.here.1");
+  Prefs().Remove("mobile.raid.sightings.1");
 }
 
-TEST(RaidWatch, KeepsWhatWasSeenForEachServerAndWorldAndGivesOldNewsToTheFirst) {
+TEST(RaidWatch, KeepsWhatWasSeenForEachWorldAndGivesOldNewsToTheFirst) {
   const RaidBossEntry boss{.id = Wolf, .respawn = Hour};
   Prefs().Set(RaidWatch::SightingsKey, "60005:0:100:100;");
   RaidWatch watch;
-  watch.Enter("here", 3);
+  watch.Enter(3);
   EXPECT_EQ(watch.TimerOf(boss, 200).phase, RaidPhase::Waiting);
-  watch.Enter("here", 4);
+  watch.Enter(4);
   EXPECT_EQ(watch.TimerOf(boss, 200).phase, RaidPhase::Unknown);
   const RaidBossSpawn alive[] = {{Wolf, RaidBossSpawn::Alive}}, dead[] = {{Wolf, RaidBossSpawn::Dead}};
   watch.Observe(alive, nullptr, 500);
@@ -137,13 +137,11 @@ TEST(RaidWatch, KeepsWhatWasSeenForEachServerAndWorldAndGivesOldNewsToTheFirst) 
   EXPECT_EQ(watch.Find(Wolf)->deadFrom, 500);
   EXPECT_EQ(watch.Find(Wolf)->deadTo, 560);
   watch.Leave();
-  watch.Enter("there", 3);
-  EXPECT_EQ(watch.Find(Wolf), nullptr);
-  watch.Enter("here", 3);
+  watch.Enter(3);
   EXPECT_EQ(watch.Find(Wolf)->deadTo, 100);
-  watch.Enter("here", 4);
+  watch.Enter(4);
   EXPECT_EQ(*watch.Find(Wolf), (RaidSighting{RaidSighting::NotReported, 500, 500, 560}));
-  for (const char* key : {"mobile.raid.sightings.here.3", "mobile.raid.sightings.here.4"}) Prefs().Remove(key);
+  for (const char* key : {"mobile.raid.sightings.3", "mobile.raid.sightings.4"}) Prefs().Remove(key);
 }
 
 TEST(RaidWatch, HasRoomForTwelvePins) {
