@@ -26,10 +26,7 @@ RaidWindow::RaidWindow(WindowSlot& slot, TeleportWindow& teleports)
 bool RaidWindow::Apply(const WorldPacket& packet) {
   if (!timers.store.Apply(packet.bytes, Now())) return false;
   ++revision;
-  const int key = PacketKey(packet.bytes);
-  // The answer has arrived after its time-out.
-  if (missing == (key == RaidOpcode::SpawnInfo ? Answer::List : Answer::Zone)) Say("");
-  switch (key) {
+  switch (PacketKey(packet.bytes)) {
     case RaidOpcode::SpawnInfo:
       list.End();
       timers.watch.Observe(timers.store.Spawns(), CurrentCatalog<RaidCatalog>(), timers.UnixNow());
@@ -39,14 +36,14 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
       ++timers.hudRevision;
       zoneAction.End();
       if (Now() - zoneAction.sentAt > ZoneActionSeconds) break;
-      Say("");
+      notice.clear();
       if (IsOpen()) slot.Close();
       break;
     case RaidOpcode::ZoneExit:
       ++timers.hudRevision;
       if (zoneAction.current == Exit) {
         zoneAction.End();
-        Say("");
+        notice.clear();
       }
       if (IsOpen() && tab == Tab::Zones) RequestZones().Detach();
       break;
@@ -55,16 +52,11 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
 }
 
 void RaidWindow::Rejected() {
-  // Something else may have been refused. But nobody enters, and pays, a second time while he is in a zone.
   if (!zoneAction.Pending()) return;
-  if (zoneAction.End() == Exit) return Say(L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается."));
-  Say(L::T("Войти не удалось: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся время."),
-      Answer::Zone);
-}
-
-void RaidWindow::Say(std::string text, Answer awaited) {
-  notice = std::move(text);
-  missing = awaited;
+  notice = zoneAction.End() == Exit ? L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается.")
+                                    : L::T(
+                                          "Войти не удалось: нужны мирная зона, отсутствие боя и кармы, подходящий "
+                                          "уровень и оставшееся время.");
 }
 
 // ---- The frame
@@ -77,11 +69,11 @@ void RaidWindow::Observe() {
   }
   if (list.Overdue(Now())) {
     list.End();
-    Say(L::T("Сервер не ответил. Обновите список чуть позже."), Answer::List);
+    notice = L::T("Сервер не ответил. Обновите список чуть позже.");
   }
   if (zoneAction.Overdue(Now())) {
     zoneAction.End();
-    Say(L::T("Сервер не ответил на запрос зоны."), Answer::Zone);
+    notice = L::T("Сервер не ответил на запрос зоны.");
   }
   // The open window requests updates itself.
   if (Now() < pollAt || IsOpen()) return;
@@ -95,7 +87,7 @@ int RaidWindow::PlayerLevel() const {
 }
 
 void RaidWindow::Open() {
-  Say(MissingCatalogText());
+  notice = MissingCatalogText();
   recordsAsked = zonesAsked = false;
   RequestList(/*forced=*/false).Detach();
   RequestTab().Detach();
@@ -110,11 +102,11 @@ void RaidWindow::Reset() {
   listAt = -INFINITY;
   pollAt = INFINITY;
   followed = recordsAsked = zonesAsked = false;
-  Say("");
+  notice.clear();
   view = {};
 }
 
-void RaidWindow::ForgetNotice() { Say(tab == Tab::Bosses ? MissingCatalogText() : ""); }
+void RaidWindow::ForgetNotice() { notice = tab == Tab::Bosses ? MissingCatalogText() : ""; }
 
 void RaidWindow::SelectTab(Tab wanted) {
   tab = wanted;
@@ -124,7 +116,7 @@ void RaidWindow::SelectTab(Tab wanted) {
 
 void RaidWindow::TogglePin(int bossId) {
   if (!timers.watch.TogglePin(bossId)) {
-    Say(L::F("На экране не больше {0} таймеров.", RaidWatch::PinLimit));
+    notice = L::F("На экране не больше {0} таймеров.", RaidWatch::PinLimit);
     return;
   }
   const RaidSighting* seen = timers.watch.Find(bossId);
@@ -136,10 +128,10 @@ void RaidWindow::TogglePin(int bossId) {
 
 // ---- Requests
 
-Task<bool> RaidWindow::Sent(Task<std::optional<std::string>> sending) {
-  if (!co_await std::move(sending)) co_return true;
-  Say(L::T("Запрос не отправлен. Проверьте подключение."));
-  co_return false;
+Task<> RaidWindow::Sent(Task<std::optional<std::string>> sending) {
+  if (!co_await std::move(sending)) co_return;
+  list.End();
+  notice = L::T("Запрос не отправлен. Проверьте подключение.");
 }
 
 Task<> RaidWindow::RequestList(bool forced) {
@@ -149,7 +141,7 @@ Task<> RaidWindow::RequestList(bool forced) {
   list.Begin(true, Now());
   listAt = Now();
   pollAt = Now() + PinPollSeconds;
-  if (!co_await Sent(FailureOf(senders::RequestRaidBossSpawnInfo, catalog->AllIds()))) list.End();
+  co_await Sent(FailureOf(senders::RequestRaidBossSpawnInfo, catalog->AllIds()));
 }
 
 Task<> RaidWindow::RequestTab() {
@@ -166,14 +158,14 @@ Task<> RaidWindow::RequestZones() {
 
 Task<> RaidWindow::EnterZone(int zoneId) {
   if (!Online() || !zoneAction.Begin(zoneId, Now())) co_return;
-  Say(L::T("Переносим в зону…"));
-  if (!co_await Sent(FailureOf(senders::EnterTimedHuntingZone, zoneId))) zoneAction.End();
+  notice = L::T("Переносим в зону…");
+  co_await Sent(FailureOf(senders::EnterTimedHuntingZone, zoneId));
 }
 
 Task<> RaidWindow::LeaveZone() {
   if (!Online() || timers.store.ActiveZoneId() == 0 || !zoneAction.Begin(Exit, Now())) co_return;
-  Say("");
-  if (!co_await Sent(FailureOf(senders::LeaveTimedHuntingZone))) zoneAction.End();
+  notice.clear();
+  co_await Sent(FailureOf(senders::LeaveTimedHuntingZone));
 }
 
 Task<> RaidWindow::AskExactTimes() {

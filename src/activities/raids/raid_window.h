@@ -48,10 +48,6 @@ class RaidWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  // An answer of the server whose late arrival ends the notice.
-  enum class Answer { None, List, Zone };
-
-  void Say(std::string text, Answer awaited = Answer::None);
   int PlayerLevel() const;
   bool IsOpen() const { return slot.Window() == GameWindowKind::RaidTimers; }
   bool RefreshReady() const { return !list.Pending() && Now() - listAt >= RefreshCooldownSeconds; }
@@ -63,8 +59,8 @@ class RaidWindow final : public GameWindow {
   Task<> EnterZone(int zoneId);
   Task<> LeaveZone();
   Task<> AskExactTimes();
-  // Waits until a request is sent, and returns whether it was. A failure becomes the notice.
-  Task<bool> Sent(Task<std::optional<std::string>> sending);
+  // Waits until a request is sent. A failure becomes the notice, and ends the wait for the list.
+  Task<> Sent(Task<std::optional<std::string>> sending);
 
   void Tick();
   void BuildBosses(ToolkitUI::Parent page);
@@ -89,7 +85,6 @@ class RaidWindow final : public GameWindow {
   bool recordsAsked = false, zonesAsked = false;   // requested since the window was opened
   Outstanding<int> zoneAction{ZoneActionSeconds};  // the zone that is entered, or Exit
   std::string notice;
-  Answer missing = Answer::None;  // the one that the notice tells of
   std::int64_t revision = 0;
   LiveView view;
 };

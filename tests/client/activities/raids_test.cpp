@@ -79,8 +79,6 @@ TEST_F(Raids, SilenceAndRefusalsEndTheWaits) {
   EXPECT_FALSE(rig.Enabled("#raid-refresh"));
   rig.Advance(8.5);
   EXPECT_TRUE(rig.Sees("Сервер не ответил. Обновите список") && rig.Enabled("#raid-refresh"));
-  rig.Receive(packets::RaidSpawns({{{Wolf, RaidBossSpawn::Alive}}}));
-  EXPECT_FALSE(rig.Sees("Сервер не ответил. Обновите список"));
 
   const TimedHuntingZone zone{
       .zoneId = 1, .minLevel = 1, .maxLevel = 999, .initialSeconds = 60, .remainingSeconds = 60};
