@@ -1,4 +1,3 @@
-#include "engine/ui/subject.h"
 #include "runtime/numbers.h"
 #include "services/henna/henna_label.h"
 #include "services/henna/henna_window.h"
@@ -76,6 +75,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available henna-side");
   const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers henna-stage");
   const HennaOffer* offer = SelectedOffer();
+  if (offer) selected = offer->symbolId;
 
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       side,
@@ -109,7 +109,7 @@ void HennaWindow::BuildOffer(Parent list, const HennaOffer& offer, bool chosen) 
                                    .itemId = offer.itemId,
                                    .chosen = chosen,
                                    .tap = [this, id = offer.symbolId] { SelectHenna(id).Detach(); }});
-  row->SetEnabled(store.Operation() != HennaOperation::Draw);
+  row->SetEnabled(!store.Pending());
   row->ToggleClass("henna-row-unusable", !offer.eligible);
   if (!offer.eligible) ToolkitUI::Text(row->Find(".henna-chips"), L::T("не для вашего класса"), "dim henna-chip");
   const std::int64_t held = ServiceItemCount(Bag(), offer.itemId);
@@ -188,10 +188,9 @@ void HennaWindow::BuildPick(Parent stage, const HennaOffer& offer) {
   HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Money() < offer.price);
   HennaAmount(slot.items, cost, offer.itemId, "× " + ServiceAmount(offer.count),
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
-  SetSubject(slot.toolkit.Request(
-                 actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
-                 {.name = "henna-go", .kind = ButtonKind::Confirm, .enabled = store.CanBegin() && obstacle.empty()}),
-             Prices());
+  slot.toolkit.Request(
+      actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
+      {.name = "henna-go", .kind = ButtonKind::Confirm, .enabled = !store.Pending() && obstacle.empty()});
 }
 
 }  // namespace orvessa

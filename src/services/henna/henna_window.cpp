@@ -4,28 +4,20 @@
 
 #include "services/henna/henna_senders.h"
 #include "windows/shared/amounts.h"
-#include "windows/shared/prices.h"
 
 namespace orvessa {
 
 bool HennaWindow::Apply(const WorldPacket& packet) {
   const bool awaited = store.Operation() == HennaOperation::Details;
-  const bool chosen = slot.Window() == GameWindowKind::Henna && !store.Offers().empty();
   if (!store.Apply(packet.bytes)) return false;
   const int key = PacketKey(packet.bytes);
   if (key == HennaOpcode::DrawList || (key == HennaOpcode::Installed && packet.bytes.size() == 1)) {
     tab = key == HennaOpcode::DrawList ? Tab::Dyes : Tab::Installed;
     slot.Show(GameWindowKind::Henna);
   }
-  if (key == HennaOpcode::DrawList && !chosen) SelectFirst();
   if (key == HennaOpcode::DrawInfo && !store.Pending()) {
-    const HennaOffer& told = store.Details()->offer;
-    if (awaited && told.symbolId != selected) {  // the player has selected another one meanwhile
-      SelectHenna(selected).Detach();
-      return true;
-    }
-    selected = told.symbolId;
-    if (std::exchange(drawOnDetails, {}) == told && awaited) DrawHenna().Detach();
+    selected = store.Details()->offer.symbolId;
+    if (std::exchange(drawOnDetails, false) && awaited) DrawHenna().Detach();
   }
   return true;
 }
@@ -36,15 +28,11 @@ void HennaWindow::Reset() {
   selected = 0;
 }
 
-void HennaWindow::SelectFirst() {
-  if (SelectedOffer() || store.Offers().empty()) return;
+const HennaOffer* HennaWindow::SelectedOffer() const {
+  if (const HennaOffer* offer = store.FindOffer(selected)) return offer;
+  if (store.Offers().empty()) return nullptr;
   const auto eligible = std::ranges::find_if(store.Offers(), &HennaOffer::eligible);
-  selected = (eligible == store.Offers().end() ? store.Offers().front() : *eligible).symbolId;
-}
-
-std::string HennaWindow::Prices() const {
-  return PricesOf(store.Offers(),
-                  [](const HennaOffer& offer) { return Concat(offer.symbolId, '=', offer.count, '/', offer.price); });
+  return eligible == store.Offers().end() ? &store.Offers().front() : &*eligible;
 }
 
 std::string HennaWindow::Obstacle(const HennaOffer& offer) const {
@@ -55,21 +43,20 @@ std::string HennaWindow::Obstacle(const HennaOffer& offer) const {
   return store.Installed().size() >= HennaStore::SlotCount ? L::T("Все слоты заняты") : "";
 }
 
-// Selects a symbol. Its details are requested even while those of the previous one are outstanding.
 Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
+  if (store.Pending()) co_return;
   selected = symbolId;
-  drawOnDetails.reset();
+  drawOnDetails = false;
   if (store.ShowsDrawDetailsOf(symbolId) || !Online() || !store.BeginDetails(symbolId, /*removal=*/false, Now()))
     co_return;
   if (const auto failure = co_await FailureOf(senders::RequestHennaDrawInfo, symbolId)) store.Fail(*failure);
 }
 
 Task<> HennaWindow::ApplyHenna(std::int32_t symbolId) {
-  if (!store.CanBegin()) return Task<>::Done();
+  if (store.Pending()) return Task<>::Done();
   if (store.ShowsDrawDetailsOf(symbolId)) return DrawHenna();
-  const HennaOffer* offer = store.FindOffer(symbolId);
   Task<> asking = SelectHenna(symbolId);
-  if (offer && store.Pending()) drawOnDetails = *offer;
+  drawOnDetails = store.Pending();
   return asking;
 }
 

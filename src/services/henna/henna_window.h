@@ -22,8 +22,8 @@ class HennaWindow final : public GameWindow {
     if (store.Operation() == HennaOperation::Details) store.Fail(L::T("Сервер отклонил действие с татуировкой."));
   }
   void Observe() override { store.Observe(Now()); }
-  void Leaving() override { drawOnDetails.reset(); }
-  void Close() override { drawOnDetails.reset(); }
+  void Leaving() override { drawOnDetails = false; }
+  void Close() override { drawOnDetails = false; }
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return store.Notice(); }
@@ -31,11 +31,8 @@ class HennaWindow final : public GameWindow {
   void Key(ViewKey& key) const override { key.Add(store.Revision(), Bag().ContentRevision(), tab, selected); }
   void Build(const ToolkitWindow& window) override;
 
-  // Null when the selected symbol is no longer on offer, until the player selects another.
-  const HennaOffer* SelectedOffer() const { return store.FindOffer(selected); }
-  // Selects the first symbol that can be drawn, or else the first one.
-  void SelectFirst();
-  std::string Prices() const;
+  // Returns the offer that was selected, or else the first that can be drawn, or else the first. Null without offers.
+  const HennaOffer* SelectedOffer() const;
   std::int64_t Money() const { return PurseOf(Bag(), store.Ostra()); }
   // Returns the reason why the symbol cannot be drawn; empty when it can.
   std::string Obstacle(const HennaOffer& offer) const;
@@ -51,8 +48,7 @@ class HennaWindow final : public GameWindow {
 
   Tab tab = Tab::Dyes;
   std::int32_t selected = 0;
-  // The offer that the player accepted before its details had arrived. The details may demand more.
-  std::optional<HennaOffer> drawOnDetails;
+  bool drawOnDetails = false;  // draw the selected symbol as soon as its details have arrived
 };
 
 }  // namespace orvessa

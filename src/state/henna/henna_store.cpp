@@ -53,7 +53,6 @@ void HennaStore::ApplyDrawList(WireReader& reader) {
   offers = std::move(next);
   maximumSlots = slots;
   ostra = money;
-  uncertain = false;
   if (Operation() != HennaOperation::Draw) return Show(HennaView::DrawList);
   ++revision;
 }
@@ -72,9 +71,6 @@ void HennaStore::ApplyDetails(WireReader& reader, bool removal) {
   if (Pending() && !awaited) return;
   Show(removal ? HennaView::RemoveInfo : HennaView::DrawInfo);
   ostra = next.ostra;
-  if (const auto listed = std::ranges::find(offers, next.offer.symbolId, &HennaOffer::symbolId);
-      !removal && listed != offers.end())
-    *listed = next.offer;  // the newer terms
   details = std::move(next);
 }
 
@@ -99,7 +95,6 @@ void HennaStore::ApplyInstalled(WireReader& reader) {
   installed = std::move(symbols);
   bonuses = std::move(totals);
   installedKnown = true;
-  if (std::exchange(uncertain, false)) notice.clear();
   if (!drawing) {
     ++revision;
     return;
@@ -128,7 +123,7 @@ const HennaOffer* HennaStore::FindOffer(std::int32_t symbolId) const {
 
 bool HennaStore::BeginDetails(std::int32_t symbolId, bool removal, double now) {
   const bool listed = removal ? CountInstalled(symbolId) > 0 : FindOffer(symbolId) != nullptr;
-  if (!listed || uncertain || !operation.Begin(HennaOperation::Details, now)) return false;
+  if (!listed || !operation.Begin(HennaOperation::Details, now)) return false;
   expected = {symbolId, removal};
   notice = L::T("Получаем сведения о татуировке…");
   ++revision;
@@ -137,7 +132,7 @@ bool HennaStore::BeginDetails(std::int32_t symbolId, bool removal, double now) {
 
 bool HennaStore::BeginDraw(double now) {
   if (!details || details->removal || !details->offer.eligible || details->ostra < details->offer.price) return false;
-  if (uncertain || !operation.Begin(HennaOperation::Draw, now)) return false;
+  if (!operation.Begin(HennaOperation::Draw, now)) return false;
   expected = {details->offer.symbolId};
   if (installedKnown) expected.installedBefore = CountInstalled(expected.symbolId);
   notice = L::T("Ожидаем подтверждения нанесения от сервера…");
@@ -146,9 +141,7 @@ bool HennaStore::BeginDraw(double now) {
 }
 
 void HennaStore::Observe(double now) {
-  if (!operation.Overdue(now)) return;
-  uncertain = Operation() == HennaOperation::Draw;
-  Fail(L::T("Сервер пока не подтвердил действие. Откройте услугу у NPC повторно."));
+  if (operation.Overdue(now)) Fail(L::T("Сервер пока не подтвердил действие. Откройте услугу у NPC повторно."));
 }
 
 void HennaStore::Fail(std::optional<std::string> reason) {

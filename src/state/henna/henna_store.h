@@ -74,8 +74,6 @@ class HennaStore {
   HennaView View() const { return view; }
   HennaOperation Operation() const { return operation.current; }
   bool Pending() const { return operation.Pending(); }
-  // False also after a drawing without an answer, which may have been paid for, until the server reports more.
-  bool CanBegin() const { return !Pending() && !uncertain; }
   const std::vector<HennaOffer>& Offers() const { return offers; }
   const HennaOffer* FindOffer(std::int32_t symbolId) const;
   const std::vector<InstalledHenna>& Installed() const { return installed; }
@@ -116,7 +114,7 @@ class HennaStore {
   std::vector<InstalledHenna> installed;
   std::vector<HennaStat> bonuses;
   std::optional<HennaDetails> details;
-  bool installedKnown = false, uncertain = false;
+  bool installedKnown = false;
   int maximumSlots = 0;
   std::int64_t ostra = 0;
   std::string notice;

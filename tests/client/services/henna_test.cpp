@@ -48,23 +48,16 @@ TEST_F(Henna, SilenceAndRefusalsEndTheWaitAndNothingIsSentAgain) {
   EXPECT_TRUE(rig.Sees("Нет свободного места для татуировки.") && rig.Enabled("#henna-go"));
   draw();
   rig.Advance(8.1);
-  rig.Tap("#henna-offer-3");
-  EXPECT_TRUE(rig.Sees("Сервер пока не подтвердил действие") && !rig.Enabled("#henna-go")) << "it may be paid for";
-  rig.Visit("henna");
-  EXPECT_TRUE(rig.Enabled("#henna-go"));
+  EXPECT_TRUE(rig.Sees("Сервер пока не подтвердил действие") && rig.Enabled("#henna-go"));
 }
 
-TEST_F(Henna, TheNewestChoiceWinsWhileDetailsAreOnTheirWay) {
-  rig.Mute("c4");
-  rig.Tap("#henna-offer-2");
+TEST_F(Henna, TheFirstThatCanBeDrawnTakesThePlaceOfOneThatIsNoLongerOffered) {
   rig.Tap("#henna-offer-3");
-  const std::vector<std::string> asked = rig.Sent("c4");
-  ASSERT_THAT(asked, ElementsAre("c402000000"));
-  rig.Mute("");
-  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now the server answers it
-  EXPECT_THAT(rig.Sent("c4"), ElementsAre("c402000000", "c403000000"));
-  rig.Settle();
-  EXPECT_TRUE(rig.player.Get("#henna-offer-3")->HasClass("commerce-chosen") && rig.Sees("#henna-stats"));
+  rig.Receive(
+      "ee 8813000000000000 03000000 02000000"
+      "04000000 60110000 0100000000000000 0a00000000000000 00000000 00000000"
+      "02000000 5e110000 0100000000000000 0a00000000000000 01000000 00000000");
+  EXPECT_TRUE(rig.player.Get("#henna-offer-2")->HasClass("commerce-chosen"));
 }
 
 TEST_F(Henna, DetailsThatComeAfterTheWaitOrTheWindowDrawNothing) {
