@@ -29,7 +29,7 @@ WindowFrame ClassTreeWindow::Frame() const {
 
 void ClassTreeWindow::Build(const ToolkitWindow& window) {
   if (!offer) {
-    if (request.Pending()) {
+    if (opening.Pending()) {
       ToolkitUI::Loading(window.body);
     } else {
       ToolkitUI::EmptyState(window.body, L::T("Древо классов ещё не получено"), "crest",
@@ -97,8 +97,8 @@ void ClassTreeWindow::ClassTreeCard(Parent parent, std::int32_t id) {
     selected = id;
     ++revision;
   };
-  const Ref<Element> card =
-      open ? Ref<Element>(slot.toolkit.Button(parent, "", choose, {.enabled = taking < 0})) : ToolkitUI::Box(parent);
+  const Ref<Element> card = open ? Ref<Element>(slot.toolkit.Button(parent, "", choose, {.enabled = !change.Pending()}))
+                                 : ToolkitUI::Box(parent);
   card->RemoveClass("dialog-action");
   card->AddClass("class-tree-node");
   card->AddClass(current ? "class-tree-node-current" : open ? "class-tree-node-open" : "class-tree-node-later");
@@ -115,8 +115,8 @@ void ClassTreeWindow::BuildBar(Parent body) {
   const auto title = [&](std::string_view line) { ToolkitUI::Text(text, line, "class-tree-bar-title"); };
   const auto detail = [&](std::string_view line) { ToolkitUI::Text(text, line, "dim class-tree-bar-detail"); };
   const bool ready = offer->CanTransfer(selected);
-  if (taking >= 0) {
-    title(L::F("Смена профессии на «{0}»…", ClassTreeName(taking)));
+  if (change.Pending()) {
+    title(L::F("Смена профессии на «{0}»…", ClassTreeName(*change.current)));
   } else if (ready && confirming) {
     title(L::F("Сменить профессию на «{0}»?", ClassTreeName(selected)));
     detail(Concat(L::T("Стоимость: "), offer->cost, L::T(". Выбор нельзя отменить.")));
@@ -144,7 +144,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
   if (!offer->available.empty())
     slot.toolkit.Button(
         bar, L::T("Сменить профессию"), ask,
-        {.name = "class-tree-take", .kind = ButtonKind::Primary, .enabled = ready && !request.Pending()});
+        {.name = "class-tree-take", .kind = ButtonKind::Primary, .enabled = ready && !change.Pending()});
 }
 
 void ClassTreeWindow::BuildHud(Parent, Parent toolbar) {

@@ -12,8 +12,6 @@ namespace {
 
 constexpr std::string_view QuietKey = "mobile.classtree.quiet.";
 
-std::string SilenceOfTheServer() { return L::T("Сервер не ответил. Откройте древо классов снова."); }
-
 }  // namespace
 
 std::string ClassTreeWindow::ClassTreeName(std::int32_t id) {
@@ -51,23 +49,25 @@ bool ClassTreeWindow::Apply(const WorldPacket& packet) {
 }
 
 void ClassTreeWindow::TakeOffer(ClassTreeOffer next) {
-  const Request answered = request.End();
-  const std::int32_t taken = std::exchange(taking, -1);
-  if (answered != Request::Open) notice = ResultOf(taken, next);
+  const bool requested = opening.End();
+  if (const auto taken = change.End()) {
+    notice = ResultOf(*taken, next);
+  } else if (!requested) {
+    notice.clear();
+  }
   offer = std::move(next);
   confirming = false;
   if (!offer->CanTransfer(selected)) selected = offer->available.size() == 1 ? offer->available.front() : -1;
   ++revision;
 
   if (slot.Window() == GameWindowKind::ClassTree) return;
-  if (answered == Request::Open) return slot.Show(GameWindowKind::ClassTree);
+  if (requested) return slot.Show(GameWindowKind::ClassTree);
   if (offer->available.empty() || !MayPrompt(offer->level)) return;
   deferred = slot.Window() != GameWindowKind::Closed;
   if (!deferred) slot.Show(GameWindowKind::ClassTree);
 }
 
 std::string ClassTreeWindow::ResultOf(std::int32_t taken, const ClassTreeOffer& next) const {
-  if (taken < 0) return "";
   if (next.current == taken) return L::F("Профессия получена: {0}.", ClassTreeName(taken));
   if (offer && next.current == offer->current)
     return L::T("Сервер не сменил профессию. Проверьте уровень и стоимость.");
@@ -79,43 +79,46 @@ void ClassTreeWindow::Observe() {
     deferred = false;
     slot.Show(GameWindowKind::ClassTree);
   }
-  if (request.Overdue(Now())) Fail(SilenceOfTheServer());
+  const bool treeIsLost = opening.Overdue(Now()), changeIsLost = change.Overdue(Now());
+  if (treeIsLost) opening.End();
+  if (changeIsLost) change.End();
+  if (treeIsLost || changeIsLost) Say(L::T("Сервер не ответил. Откройте древо классов снова."));
 }
 
-void ClassTreeWindow::Fail(std::string text) {
-  request.End();
-  taking = -1;
+void ClassTreeWindow::Say(std::string text) {
   notice = std::move(text);
   ++revision;
 }
 
 void ClassTreeWindow::Open() {
   confirming = deferred = false;
-  if (Online() && request.Begin(Request::Open, Now())) RequestClassTree().Detach();
+  if (Online() && !change.Pending() && opening.Begin(true, Now())) RequestClassTree().Detach();
   ++revision;
 }
 
 Task<> ClassTreeWindow::RequestClassTree() {
   auto failure = co_await FailureOf(senders::OpenClassTree);
-  if (failure && request.current == Request::Open) Fail(std::move(*failure));
+  if (failure && opening.End()) Say(std::move(*failure));
 }
 
 Task<> ClassTreeWindow::TakeClass() {
   const std::int32_t target = selected;
-  if (!Online() || !offer || !offer->CanTransfer(target) || !request.Begin(Request::Take, Now())) co_return;
-  taking = target;
+  if (!Online() || !offer || !offer->CanTransfer(target) || !change.Begin(target, Now())) co_return;
   confirming = false;
   notice.clear();
   ++revision;
   auto failure = co_await FailureOf(senders::TakeClass, target);
-  if (failure && taking == target) Fail(std::move(*failure));
+  if (!failure || change.current != target) co_return;
+  change.End();
+  Say(std::move(*failure));
 }
 
 void ClassTreeWindow::Reset() {
   offer.reset();
   notice.clear();
-  selected = taking = -1;
-  request.End();
+  selected = -1;
+  opening.End();
+  change.End();
   confirming = deferred = false;
   ++revision;
 }

@@ -25,8 +25,6 @@ class ClassTreeWindow final : public GameWindow {
   void SetClassTreeQuiet(bool value);
 
  private:
-  enum class Request { None, Open, Take };
-
   bool Apply(const WorldPacket& packet) override;
   void Observe() override;
   void Open() override;
@@ -36,7 +34,7 @@ class ClassTreeWindow final : public GameWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   void ForgetNotice() override { notice.clear(); }
-  bool Busy() const override { return request.Pending(); }
+  bool Busy() const override { return opening.Pending() || change.Pending(); }
   void Key(ViewKey& key) const override { key.Add(revision, notice, Online()); }
   void Build(const ToolkitWindow& window) override;
   void HudKey(ViewKey& key) const override { key.Add(ClassTransferReady()); }
@@ -44,14 +42,14 @@ class ClassTreeWindow final : public GameWindow {
 
   static std::string ClassTreeName(std::int32_t id);
   void TakeOffer(ClassTreeOffer next);
-  // Returns the text about the outcome. `taken`: the class of the requested change; -1: none.
+  // Returns the text about the outcome of the requested change to the class `taken`.
   std::string ResultOf(std::int32_t taken, const ClassTreeOffer& next) const;
   bool MayPrompt(int level) const;
   std::string StatusText() const;
   int Tier() const;
   Task<> RequestClassTree();
   Task<> TakeClass();
-  void Fail(std::string text);
+  void Say(std::string text);
 
   void BuildSummary(ToolkitUI::Parent body);
   void ClassTreeBranch(ToolkitUI::Parent parent, std::int32_t id, std::set<std::int32_t>& drawn);
@@ -60,9 +58,9 @@ class ClassTreeWindow final : public GameWindow {
 
   std::optional<ClassTreeOffer> offer;
   std::int64_t revision = 0;
-  std::int32_t selected = -1;  // -1: none
-  Outstanding<Request> request{ReplySeconds};
-  std::int32_t taking = -1;
+  std::int32_t selected = -1;                                     // -1: none
+  Outstanding<bool> opening{ReplySeconds};                        // the request for the tree
+  Outstanding<std::optional<std::int32_t>> change{ReplySeconds};  // to this class
   bool confirming = false;
   bool deferred = false;  // waits until no other window is open
   std::string notice;

@@ -39,7 +39,7 @@ TEST(ClassTree, PressingTheAnswerAgainChangesNothing) {
   EXPECT_FALSE(rig.windows.Get<ClassTreeWindow>().ClassTreeQuiet());
 }
 
-TEST(ClassTree, NothingCanBeAskedForBeforeTheTreeHasCome) {
+TEST(ClassTree, AChangeDoesNotWaitForANewTree) {
   WindowRig rig;
   rig.Visit("class_tree");
   rig.Tap("#npc-html-close");
@@ -48,7 +48,7 @@ TEST(ClassTree, NothingCanBeAskedForBeforeTheTreeHasCome) {
   rig.Tap("#window-close");
   rig.Mute("23");
   rig.Open(GameWindowKind::ClassTree);
-  EXPECT_FALSE(rig.Enabled("#class-tree-take"));
+  EXPECT_TRUE(rig.Enabled("#class-tree-take"));
 }
 
 TEST(ClassTree, ItComesByItselfOnlyWhenItMay) {
