@@ -206,13 +206,13 @@ void QuestJournalWindow::BuildAbort(Parent view, const QuestJournalEntry& quest)
   review->SetName("quest-journal-abort-review");
   Prose(review, L::T("Отменить задание? Прогресс будет сброшен, сервер может удалить квестовые предметы."));
   const Ref<Element> actions = ToolkitUI::Box(review, "row wrap quest-detail-actions");
-  PressOnBack(
-      slot.toolkit.Button(actions, L::T("Оставить"), [this] { reviewsAbort = false; }, {.classes = "quest-action"}));
   slot.toolkit.Request(actions, L::T("Отменить задание"), [this, id] { return ConfirmAbort(id); },
                        {.name = "quest-journal-abort-confirm",
                         .kind = ButtonKind::Danger,
                         .classes = "quest-action quest-action-danger",
                         .enabled = allowed});
+  PressOnBack(
+      slot.toolkit.Button(actions, L::T("Оставить"), [this] { reviewsAbort = false; }, {.classes = "quest-action"}));
   view->Closest<ScrollView>()->Reveal(actions);
 }
 

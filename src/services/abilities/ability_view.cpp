@@ -190,10 +190,10 @@ void AbilityWindow::BuildDialog() {
     ++revision;
   };
   CloseBeforeWindow(slot.toolkit, shade, close);
-  slot.toolkit.Button(actions, L::T("Отмена"), close, {.name = "ability-dialog-cancel"});
   slot.toolkit.Request(
       actions, L::T("ОК"), [this] { return Confirm(); },
       {.name = "ability-dialog-ok", .kind = ButtonKind::Primary, .classes = "ability-dialog-ok", .enabled = Online()});
+  slot.toolkit.Button(actions, L::T("Отмена"), close, {.name = "ability-dialog-cancel"});
 }
 
 // ---- Between rebuilds

@@ -201,10 +201,10 @@ void PetWindow::BuildReturnQuestion(Parent scroll, Shown shown) {
       return senders::CommandPet(Session(), Pet(), shown.owner, shown.epoch, Bag(), PetCommand::Return, false);
     });
   };
-  PressOnBack(
-      slot.toolkit.Button(row, L::T("Отмена"), [this] { returnConfirmation = false; }, {.name = "pet-return-cancel"}));
   slot.toolkit.Request(row, L::T("Да"), send,
                        {.name = "pet-return-yes", .kind = ButtonKind::Danger, .enabled = PetCanAct()});
+  PressOnBack(
+      slot.toolkit.Button(row, L::T("Отмена"), [this] { returnConfirmation = false; }, {.name = "pet-return-cancel"}));
 }
 
 void PetWindow::BuildNaming(Parent scroll, Shown shown) {
