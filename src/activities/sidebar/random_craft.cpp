@@ -122,7 +122,7 @@ void RandomCraftWindow::BuildCraftSlot(Parent list, const SidebarCraftDefinition
   card->SetName(Concat("sidebar-craft-slot-", index));
   ToolkitUI::Text(card, state, "dim sidebar-craft-state");
   if (offer.itemId == 0) {
-    ToolkitUI::Text(card, L::T("Нажмите «Обновить варианты»."), "dim");
+    ToolkitUI::Text(card, L::T("Обновите список, чтобы получить варианты."), "dim");
     return;
   }
   SidebarItemCell(card, offer.itemId, offer.count, 0, "");

@@ -65,7 +65,8 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
                          ServiceAmount(*price)),
                     "merchant-preview-text");
   } else {
-    sum(Concat(L::T("Выбрано: "), chosen.size()), price ? ServiceAmount(*price) + L::T(" остры") : "", "commerce-total")
+    sum(Concat(L::T("Выбрано: "), chosen.size(), price ? L::T(" · стоимость из списка: ") : ""),
+        price ? ServiceAmount(*price) + L::T(" остры") : "", "commerce-total")
         ->Find(".commerce-total")
         ->ToggleClass("commerce-short", price && !store.Affordable(chosen));
     sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "")->AddClass("merchant-preview-balance");
@@ -90,7 +91,7 @@ void MerchantPreviewWindow::BuildOffers(Parent side) {
     slot.items
         .Row(list, {.name = Concat("merchant-preview-select-", offer.itemId),
                     .itemId = offer.itemId,
-                    .figure = ServiceAmount(offer.price) + L::T(" остры"),
+                    .detail = ServiceAmount(offer.price) + L::T(" остры за примерку"),
                     .chosen = selection.contains(offer.itemId),
                     .tap = [this, id = offer.itemId] { Toggle(id); }})
         ->SetEnabled(store.Editable());

@@ -202,7 +202,7 @@ TEST_F(SidebarWindows, MaterialsBecomeChargesAndOneOfFiveItems) {
   EXPECT_TRUE(rig.Sees("Ячейка 1 · закреплена") && rig.Sees("15 × Тессар"));
   rig.Tap("#sidebar-craft-make");
   rig.Tap("#sidebar-confirm-submit");
-  EXPECT_TRUE(rig.Sees("Нажмите «Обновить варианты»."));
+  EXPECT_TRUE(rig.Sees("Обновите список, чтобы получить варианты."));
 }
 
 TEST_F(SidebarWindows, AMissionIsPaidAndItsClockRuns) {
