@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "data/tables/teleport_catalog.h"
-#include "protocol/localization.h"
 #include "runtime/text_numbers.h"
 #include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_ui.h"
@@ -29,8 +28,6 @@ TeleportMapView::TeleportMapView(TeleportMapState& shown, std::vector<TeleportPi
   SetName("teleport-map");
   AddClass("teleport-map");
   ToolkitUI::Ignored(image)->AddClass("teleport-map-image");
-  status = ToolkitUI::Text(Ref<Element>(*this), L::T("Загружаем карту…"), "dim teleport-map-status");
-  ToolkitUI::Ignored(status);
   // The selected destination is on top.
   std::ranges::stable_sort(places, {}, &TeleportPin::selected);
   for (const TeleportPin& pin : places) AddPin(pin);
@@ -57,7 +54,6 @@ TeleportMapView::TeleportMapView(TeleportMapState& shown, std::vector<TeleportPi
 }
 
 void TeleportMapView::ShowPicture() {
-  status->Show(state.loading);
   if (!state.picture || image->HasPicture()) return;
   image->SetSprite({state.picture->Get()});
   image->SetName("teleport-map-picture");

@@ -5,7 +5,6 @@
 
 #include "activities/teleports/teleport_map_camera.h"
 #include "engine/ui/controls/image.h"
-#include "engine/ui/controls/label.h"
 #include "ui/base.h"
 #include "windows/map/world_map_image_bank.h"
 
@@ -66,7 +65,6 @@ class TeleportMapView final : public Element {
   TeleportMapState& state;
   Owner owner;
   Ref<ui::Image> image;
-  Ref<Label> status;
   std::vector<PlacedPin> pins;
   Ref<Element> playerMark;
 
