@@ -21,31 +21,16 @@ std::string PenaltyText(const PlayerEffect& effect, const PlayerConditionsStore&
   return text;
 }
 
-std::string StatusOf(const HudContext& c, const PlayerEffect& effect, bool debuff) {
-  if (effect.isCondition) return PenaltyText(effect, c.Stores().playerConditions);
-  return debuff ? L::F("Дебафф · ур. {0}", effect.level) : L::F("Активный эффект · ур. {0}", effect.level);
-}
-
 }  // namespace
 
-void EffectIcon::ShowAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
-                         const EffectIconOptions& options) {
-  int shown = 0;
+void EffectIcon::AddAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
+                        const EffectIconOptions& options) {
   for (const bool debuffs : {false, true}) {
     for (const PlayerEffect& effect : effects) {
-      if ((effect.isCondition || DebuffSkillCatalog::IsDebuff(effect.skillId)) != debuffs) continue;
-      Ref<EffectIcon> icon;
-      for (int at = shown; !icon && at < strip->Count(); ++at) {
-        const auto before = RefAs<EffectIcon>(strip->Child(at));
-        if (before && before->IsOf(effect, debuffs)) icon = before;
-      }
-      if (!icon) icon = strip->Add<EffectIcon>(context, effect, debuffs, options);
-      icon->effect = effect;
-      icon->Refresh();
-      icon->MoveTo(shown++);
+      if ((effect.isCondition || DebuffSkillCatalog::IsDebuff(effect.skillId)) == debuffs)
+        strip->Add<EffectIcon>(context, effect, debuffs, options);
     }
   }
-  while (strip->Count() > shown) strip->Child(shown)->Remove();
 }
 
 std::string EffectIcon::EffectTime(int seconds) {
@@ -56,7 +41,7 @@ std::string EffectIcon::EffectTime(int seconds) {
 }
 
 EffectIcon::EffectIcon(const HudContext& context, const PlayerEffect& effect, bool debuff, EffectIconOptions given)
-    : c(context), effect(effect), debuff(debuff), options(std::move(given)), status(StatusOf(c, effect, debuff)) {
+    : c(context), effect(effect), debuff(debuff), options(std::move(given)) {
   SetName(Concat(options.className, '-', effect.skillId));
   AddClass(options.className);
   if (debuff) AddClass(options.className + "-debuff");
@@ -79,12 +64,6 @@ EffectIcon::EffectIcon(const HudContext& context, const PlayerEffect& effect, bo
   Refresh();
 }
 
-bool EffectIcon::IsOf(const PlayerEffect& other, bool otherDebuff) const {
-  return std::tie(effect.skillId, effect.level, effect.subLevel, debuff) ==
-             std::tie(other.skillId, other.level, other.subLevel, otherDebuff) &&
-         status == StatusOf(c, other, otherDebuff);
-}
-
 void EffectIcon::AddPicture(ToolkitUI::Parent parent) const {
   c.windows.slot.items.Picture(parent, IconKey::Skill(effect.skillId, effect.level, effect.subLevel), "effect-picture");
 }
@@ -96,16 +75,21 @@ void EffectIcon::Refresh() {
 }
 
 void EffectIcon::Press(const PointerDown& press) {
-  if (pointer >= 0 || press.button != 0 || Remaining() == 0) return;
+  if (pointer >= 0 || press.button != 0 || options.stale() || Remaining() == 0) return;
   pointer = press.pointer;
   pressedAt = press.position;
   ItemViews& items = c.windows.slot.items;
-  std::string text = options.owner.empty() ? status : Concat(options.owner, '\n', status);
+  std::string text = options.owner.empty() ? StatusLine() : Concat(options.owner, '\n', StatusLine());
   if (const auto about = items.tooltips.SkillDescription(effect.skillId, effect.level, effect.subLevel); !about.empty())
     text += '\n' + about;
   c.Toolkit().ShowTooltip(items.labels.Skill(effect.skillId, effect.level, effect.subLevel), text, this,
                           {.footer = [this](Ref<Element> box) { BuildFooter(box); },
                            .icon = [this](Ref<Element> box) { AddPicture(box); }});
+}
+
+std::string EffectIcon::StatusLine() const {
+  if (effect.isCondition) return PenaltyText(effect, c.Stores().playerConditions);
+  return debuff ? L::F("Дебафф · ур. {0}", effect.level) : L::F("Активный эффект · ур. {0}", effect.level);
 }
 
 // The card may outlive its icon by a moment, so its callbacks hold the icon by a Ref or not at all.
@@ -114,7 +98,7 @@ void EffectIcon::BuildFooter(ToolkitUI::Parent box) {
   const Ref<Label> time = ToolkitUI::Text(box, EffectTime(Remaining()), "effect-time");
   time->Every(RefreshSeconds, [time, icon = Ref<EffectIcon>(this)] {
     if (!icon) return;
-    if (!icon->c.Entered() || icon->Remaining() == 0) return icon->CloseCard();
+    if (icon->options.stale() || !icon->c.Entered() || icon->Remaining() == 0) return icon->CloseCard();
     time->SetText(EffectTime(icon->Remaining()));
   });
   if (debuff || !options.dispel) return;

@@ -6,36 +6,35 @@
 namespace orvessa {
 
 struct EffectIconOptions {
-  std::string className;  // also the prefix of the icon's name
-  bool dispel = false;    // a buff's card offers to cancel it
-  std::string owner{};    // the first line of its card
+  std::string className;        // also the prefix of the icon's name
+  std::function<bool()> stale;  // whether the store has replaced the effect
+  bool dispel = false;          // a buff's card offers to cancel it
+  std::string owner{};          // the first line of its card
 };
 
 // Icon of one effect: its picture, the seconds of its last minute, and when pressed a card with all details.
 class EffectIcon final : public ui::Button {
  public:
-  // Shows buffs first, then debuffs and conditions. The icon of a continuing effect is kept, with its card and the
-  // finger on it, while others come and go.
-  static void ShowAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
-                      const EffectIconOptions& options);
+  // Adds buffs first, then debuffs and conditions.
+  static void AddAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
+                     const EffectIconOptions& options);
   static std::string EffectTime(int remainingSeconds);
 
   EffectIcon(const HudContext& context, const PlayerEffect& effect, bool debuff, EffectIconOptions options);
 
  private:
   int Remaining() const { return effect.RemainingSeconds(c.Stores().playerEffects.Now()); }
-  bool IsOf(const PlayerEffect& other, bool otherDebuff) const;
   void AddPicture(ToolkitUI::Parent parent) const;
   void Refresh();
   void Press(const PointerDown& press);
+  std::string StatusLine() const;
   void BuildFooter(ToolkitUI::Parent box);
   void CloseCard();
 
   const HudContext& c;
-  PlayerEffect effect;
+  const PlayerEffect effect;
   const bool debuff;
   const EffectIconOptions options;
-  const std::string status;
   Ref<Label> countdown;
   Ref<Element> footer;  // footer of the card that this icon has opened
   int pointer = -1;

@@ -18,7 +18,11 @@ std::int64_t Fill(const HudContext& c, ToolkitUI::Parent strip) {
   const std::int64_t revision = PlayerEffectsRevision(stores);
   EffectList effects = *stores.playerEffects.Effects();
   stores.playerConditions.AppendPenalties(effects);
-  EffectIcon::ShowAll(c, strip, effects, {.className = "player-effect", .dispel = true});
+  strip->Clear();
+  EffectIcon::AddAll(c, strip, effects,
+                     {.className = "player-effect",
+                      .stale = [&stores, revision] { return PlayerEffectsRevision(stores) != revision; },
+                      .dispel = true});
   strip->Show(!effects.empty());
   return revision;
 }

@@ -51,9 +51,13 @@ void PartyEffectsPopup::Refresh() {
   if (!member) return Close();
   title->SetText(member->name);
   if (const std::int64_t revision = CurrentRevision(memberId); std::exchange(listed, revision) != revision) {
-    const PartyEffectsStore::Member* known = c.Stores().partyEffects.TryGet(memberId);
-    EffectIcon::ShowAll(c, grid, known ? *known->effects : EffectList(),
-                        {.className = "party-effect", .owner = member->name});
+    grid->Clear();
+    if (const PartyEffectsStore::Member* known = c.Stores().partyEffects.TryGet(memberId)) {
+      EffectIcon::AddAll(c, grid, *known->effects,
+                         {.className = "party-effect",
+                          .stale = [this, id = memberId, revision] { return CurrentRevision(id) != revision; },
+                          .owner = member->name});
+    }
     if (grid->Count() == 0) ToolkitUI::Text(grid, L::T("Нет активных эффектов"), "party-effects-empty");
   }
   Place();
