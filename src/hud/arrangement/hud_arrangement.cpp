@@ -8,7 +8,6 @@
 namespace orvessa {
 namespace {
 
-constexpr float EffectsRow = 28;  // height of the row of effects in the hero's card, with its margin
 constexpr float Clearance = 6;
 constexpr float LeastChatHeight = 78, LeastChatWithTabs = 112, ChatLineHeight = 40, CollapsedChatWidth = 48,
                 LeastLogHeight = 20, LogShare = 0.45f;
@@ -215,10 +214,8 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   const float heroWidth = std::max(1.f, std::min(screen.HeroWidth(), clearRight - heroLeft)) * heroPlace.width;
   PinLeft(hero, heroLeft).Set(style::Top, layout.heroOffsetY).Set(style::Width, std::min(screen.width, heroWidth));
 
-  // When the last effect ends, its row stays free if there is room: the chat must not move under the finger each time.
   const float card = LaidOut(hero).height;
-  if (card > 0 && (screen.compact || std::abs(card + EffectsRow - heroRoom) > 1)) heroRoom = card;
-  float top = Gap + (heroPlace.hidden ? 0 : card > 0 ? heroRoom * heroPlace.scale + layout.heroOffsetY : 80);
+  float top = Gap + (heroPlace.hidden ? 0 : card > 0 ? card * heroPlace.scale + layout.heroOffsetY : 80);
   partyHudBottom = LeftColumnBottom(screen);
   const float bottom = partyHudBottom - PartyHudReserve(partyHudBottom - top);
   const bool tight = bottom - top < LeastChatHeight || screen.narrow;

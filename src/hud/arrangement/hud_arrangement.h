@@ -57,7 +57,6 @@ class HudArrangement {
   const HudContext& c;
   const Ref<Element> layer;
   Timer followers;
-  float heroRoom = 0;  // height that the chat leaves to the hero's card
   float partyHudBottom = 0;
   bool writesInChat = false;
 

@@ -238,20 +238,6 @@ TEST(HudLayer, TheChatsLineStaysWhileThePlayerTypesAlthoughOthersNeedItsRoom) {
   EXPECT_TRUE(rig.player.Get("#hud-chat-input")->HasFocus());
 }
 
-TEST(HudLayer, TheChatStaysInItsPlaceWhenEffectsComeAndGo) {
-  HudRig rig{{.graphics = Graphics::Offscreen}};
-  rig.Receive(packets::PlayerEffects({{.skillId = 7011, .level = 1, .durationSeconds = 60}}));
-  rig.See("#player-effect-7011");
-  rig.Settle();
-  const float place = rig.Where("#hud-chat").y;
-  rig.Receive(packets::PlayerEffects({}));
-  rig.Until([&] { return !rig.Sees("#player-effect-7011"); });
-  for (int frame = 0; frame < 3; ++frame) {
-    EXPECT_EQ(rig.Where("#hud-chat").y, place);
-    rig.player.Frame();
-  }
-}
-
 TEST(HudLayer, AChatOfAnotherHeightStillFollowsNewLines) {
   HudRig rig{{.graphics = Graphics::Offscreen, .width = 800, .height = 360}};
   rig.Command("party 1");
