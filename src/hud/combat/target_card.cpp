@@ -53,8 +53,7 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
   BuildHeader(title);
   BuildHealth(target, title);
   BuildOptions();
-  if (playerTarget && &target != c.Player() && !target.name.empty())
-    BuildTargetSocialOptions(c, options, target, [this] { Unfold(false); });
+  if (playerTarget && &target != c.Player() && !target.name.empty()) BuildTargetSocialOptions(c, options, target);
   if (monster) {
     const int ownLevel = c.Player() ? c.Player()->level : 0;
     targetLevel = TargetConColor::TargetLevel(ownLevel, c.client.stores.combat->target.LevelDifference());

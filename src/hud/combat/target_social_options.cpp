@@ -21,20 +21,11 @@ struct SocialRow {
         {.name = std::move(buttonName), .classes = "hud-target-social-action", .hint = std::move(hint)});
   }
 
-  AsyncAction Challenge(const ToolkitUI::Press& fold, bool partyDuel) const {
-    return [=, &c = c, name = name] {
-      fold();
-      return c.social.challengeDuel(name, partyDuel);
-    };
-  }
-
-  void AddDuel(const ToolkitUI::Press& fold) const {
-    Add("hud-target-duel", L::T("Дуэль"), L::T("Вызвать игрока на дуэль"), Challenge(fold, false));
-  }
-
-  void AddPartyDuel(const ToolkitUI::Press& fold) const {
+  void AddDuels() const {
+    const auto challenge = [this](bool partyDuel) { return std::bind_front(c.social.challengeDuel, name, partyDuel); };
+    Add("hud-target-duel", L::T("Дуэль"), L::T("Вызвать игрока на дуэль"), challenge(false));
     const Ref<Element> party = Add("hud-target-party-duel", L::T("Групповая дуэль"),
-                                   L::T("Вызвать группу игрока на дуэль (вы — лидер группы)"), Challenge(fold, true));
+                                   L::T("Вызвать группу игрока на дуэль (вы — лидер группы)"), challenge(true));
     party->Every(FollowSeconds, [&stores = c.Stores(), id = id, party] {
       party->Show(stores.party.LeaderId() == stores.world.PlayerId() && !stores.party.Members()->Contains(id));
     });
@@ -53,7 +44,7 @@ struct SocialRow {
     button->Every(FollowSeconds, [&social = c.Stores().social, name = name, button, seen = std::int64_t(-1)]() mutable {
       if (std::exchange(seen, social.Revision()) == social.Revision()) return;
       const auto isHe = [&](const auto& entry) { return EqualsNoCase(entry.second.name, name); };
-      button->SetEnabled(std::ranges::none_of(*social.Friends(), isHe));
+      button->Show(std::ranges::none_of(*social.Friends(), isHe));
     });
   }
 
@@ -77,16 +68,13 @@ struct SocialRow {
 
 }  // namespace
 
-void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player,
-                              ToolkitUI::Press fold) {
+void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player) {
   const SocialRow social{c, ToolkitUI::Box(options, "row hud-target-social"), player.objectId, player.name};
   social.row->SetName("hud-target-social");
-  if (c.social.challengeDuel) social.AddDuel(fold);
+  if (c.social.challengeDuel) social.AddDuels();
   social.AddWhisper();
   if (c.social.inviteFriend) social.AddFriendship();
   if (c.social.setBlocked) social.AddBlocking();
-  // Added last: this button comes and goes with the party, and must not move the others.
-  if (c.social.challengeDuel) social.AddPartyDuel(fold);
 }
 
 }  // namespace orvessa

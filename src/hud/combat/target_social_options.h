@@ -4,9 +4,7 @@
 
 namespace orvessa {
 
-// Adds the row of actions on another player. Its buttons do nothing once that player is no longer the target. A
-// challenge folds the options, since the card of the duel appears below them.
-void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player,
-                              ToolkitUI::Press fold);
+// Adds the row of actions on another player. Its buttons do nothing once that player is no longer the target.
+void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player);
 
 }  // namespace orvessa

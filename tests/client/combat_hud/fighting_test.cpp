@@ -235,8 +235,6 @@ TEST(TargetCard, OffersOnlyWhatCanBeDoneWithThatPlayer) {
   rig.Look();
   EXPECT_TRUE(rig.Sees("#hud-target-duel") && !rig.Sees("#hud-target-party-duel"));
   rig.Tap("#hud-target-duel");
-  EXPECT_FALSE(rig.Sees("#hud-target-duel")) << "it would push the card of the duel over the supplies";
-  rig.Tap("#hud-target-menu");
 
   rig.Mute("77");
   rig.Tap("#hud-target-friend");

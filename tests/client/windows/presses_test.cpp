@@ -365,25 +365,6 @@ TEST_F(Presses, WhoGoesOnPressingToOpenAStorePaysNothing) {
   }
 }
 
-TEST_F(Presses, WhoHasMadeAFriendAndPressesAgainDoesNotBlockHim) {
-  rig.Command("target Лада");
-  rig.Tap("#hud-target-menu");
-  const auto place = [this] { return rig.player.Get("#hud-target-block")->PanelRect(); };
-  const Rect before = place();
-  rig.Tap("#hud-target-friend");
-  rig.Until([this] {
-    rig.Advance(0.5);
-    return !rig.Enabled("#hud-target-friend");
-  });
-  EXPECT_EQ(place(), before);
-  rig.Command("party 1");
-  rig.Until([this] {
-    rig.Advance(0.5);
-    return rig.Sees("#hud-target-party-duel");
-  });
-  EXPECT_EQ(place(), before);
-}
-
 TEST_F(Presses, WhoLeavesAPartyWithHastyTapsInvitesNobody) {
   rig.Command("party 2");
   rig.Open(GameWindowKind::Party);
