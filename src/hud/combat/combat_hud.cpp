@@ -80,12 +80,9 @@ void CombatHud::Reset() {
 void CombatHud::BuildForceAttackToolbarButton(ToolkitUI::Parent toolbar) {
   constexpr double FollowSeconds = 0.25;
   if (!c.hud.Layout().forceToggleEnabled) return;
-  const Ref<Element> button =
-      ToolkitUI::HudButton(toolbar, "", [this] { c.combat.forceAttack = !c.combat.forceAttack; },
-                           {.name = "hud-force-attack",
-                            .kind = ButtonKind::Weighty,
-                            .classes = "hud-toolbar-button hud-force-toolbar",
-                            .glyph = "attack"});
+  const Ref<Element> button = ToolkitUI::HudButton(
+      toolbar, "", [this] { c.combat.forceAttack = !c.combat.forceAttack; },
+      {.name = "hud-force-attack", .classes = "hud-toolbar-button hud-force-toolbar", .glyph = "attack"});
   ToolkitUI::Ignored(ToolkitUI::Text(button, "PvP", "hud-toolbar-caption"));
   const auto show = [this, button] {
     const bool on = c.combat.forceAttack;
@@ -105,7 +102,6 @@ bool CombatHud::DialogueCloseWanted() const {
 void CombatHud::BuildDialogueCloseAction(ToolkitUI::Parent modal) {
   const Ref<Element> button = c.document.toolkit.Button(modal, "", [this] { c.windows.Close(); },
                                                         {.name = "hud-dialogue-close",
-                                                         .kind = ButtonKind::Weighty,
                                                          .classes = "attack hud-dialogue-close",
                                                          .glyph = "close",
                                                          .hint = L::T("Закрыть диалог")});

@@ -78,12 +78,9 @@ void TargetCard::BuildHeader(const std::string& title) {
   const auto drop = [this] {
     if (Current()) c.combat.Clear();
   };
-  clear = ToolkitUI::HudButton(row, "", drop,
-                               {.name = "hud-target-clear",
-                                .kind = ButtonKind::Weighty,
-                                .classes = "hud-target-close",
-                                .glyph = "close",
-                                .hint = L::T("Снять цель")});
+  clear = ToolkitUI::HudButton(
+      row, "", drop,
+      {.name = "hud-target-clear", .classes = "hud-target-close", .glyph = "close", .hint = L::T("Снять цель")});
 }
 
 void TargetCard::BuildHealth(const WorldEntity& target, const std::string& title) {
