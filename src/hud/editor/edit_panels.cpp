@@ -151,8 +151,8 @@ void BuildEditSave(HudEdit& edit, Parent layer) {
   if (!edit.notice.empty()) ToolkitUI::Text(panel, edit.notice, "hud-edit-hint hud-edit-refusal");
 
   const Ref<Element> row = ToolkitUI::Box(panel, "row wrap hud-edit-actions");
-  toolkit.Button(row, L::T("Назад"), Show(edit, HudEdit::Panel::None), {.name = "hud-edit-back"});
   toolkit.Button(row, L::T("Сохранить"), [&edit] { edit.SaveHudEdit(); },
+  toolkit.Button(row, L::T("Назад"), Show(edit, HudEdit::Panel::None), {.name = "hud-edit-back"});
                  {.name = "hud-edit-confirm", .kind = ButtonKind::Primary, .enabled = named()});
 }
 

@@ -56,10 +56,10 @@ void WorldActionsPanel::DrawQuestion(const Rect& panel, const Snapshot<ServerCon
   }
   const float half = (panel.width - 36) / 2, top = panel.MaxY() - RowPitch;
   gui.enabled = !answering;
-  if (Theme::Button({content.x, top, half, ButtonHeight}, L::T("Отказаться"))) Answer(question, false).Detach();
-  if (Theme::Button({content.x + half + 8, top, half, ButtonHeight}, answering ? L::T("Отправляем…") : L::T("Принять"),
-                    true))
+  if (Theme::Button({content.x, top, half, ButtonHeight}, answering ? L::T("Отправляем…") : L::T("Принять"), true))
     Answer(question, true).Detach();
+  if (Theme::Button({content.x + half + 8, top, half, ButtonHeight}, L::T("Отказаться")))
+    Answer(question, false).Detach();
 }
 
 void WorldActionsPanel::DrawRestartPoints(const Rect& panel) {

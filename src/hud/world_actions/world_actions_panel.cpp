@@ -78,10 +78,10 @@ void WorldActionsPanel::BuildToolkit(ToolkitUI::Parent modal) {
 void WorldActionsPanel::BuildQuestion(const ToolkitWindow& window, const Snapshot<ServerConfirmation>& question) {
   SetSubject(window.shell, Concat(question->revision));
   ToolkitUI::Text(window.body, TextOf(*question), "world-actions-text");
-  c.Toolkit().Request(window.footer, L::T("Отклонить"), [this, question] { return Answer(question, false); },
-                      {.name = "world-question-decline", .kind = ButtonKind::Decline, .enabled = !answering});
   c.Toolkit().Request(window.footer, L::T("Принять"), [this, question] { return Answer(question, true); },
                       {.name = "world-question-accept", .kind = ButtonKind::Accept, .enabled = !answering});
+  c.Toolkit().Request(window.footer, L::T("Отклонить"), [this, question] { return Answer(question, false); },
+                      {.name = "world-question-decline", .kind = ButtonKind::Decline, .enabled = !answering});
 }
 
 void WorldActionsPanel::BuildRestartPoints(const ToolkitWindow& window) {

@@ -33,11 +33,11 @@ void DoorQuestion::Build() {
   const bool opens = c.client.stores.world.doorConfirmation->messageId == MessageId::OpenDoorQuestion;
   ToolkitUI::Text(panel, opens ? L::T("Открыть дверь?") : L::T("Закрыть дверь?"));
   const Ref<Element> answers = ToolkitUI::Box(panel, "door-answers");
+  ToolkitUI::HudButton(answers, L::T("Да"), [this] { AnswerDoorConfirmation(true).Detach(); },
+                       {.name = "door-accept", .kind = ButtonKind::Accept});
   const auto decline = [this] { AnswerDoorConfirmation(false).Detach(); };
   const Ref<ui::Button> no =
       ToolkitUI::HudButton(answers, L::T("Нет"), decline, {.name = "door-decline", .kind = ButtonKind::Decline});
-  ToolkitUI::HudButton(answers, L::T("Да"), [this] { AnswerDoorConfirmation(true).Detach(); },
-                       {.name = "door-accept", .kind = ButtonKind::Accept});
   CloseOnBack(c.document.toolkit, panel, [no, decline] {
     if (CountsPresses(no)) decline();
   });
