@@ -107,7 +107,6 @@ void BuildEditBar(HudEdit& edit, Parent layer) {
   ToolkitUI& toolkit = edit.c.Toolkit();
   const Ref<Element> bar = AddPanel(layer, "hud-edit-bar", "hud-edit-bar");
   MakeDraggable(edit, bar);
-  ToolkitUI::Ignored(ToolkitUI::Box(bar, "hud-edit-grip"));
   if (const HudLayout::Movable* block = edit.c.hud.Layout().FindMovable(edit.selected))
     BuildSelected(edit, bar, *block);
   else
@@ -152,8 +151,8 @@ void BuildEditSave(HudEdit& edit, Parent layer) {
 
   const Ref<Element> row = ToolkitUI::Box(panel, "row wrap hud-edit-actions");
   toolkit.Button(row, L::T("Сохранить"), [&edit] { edit.SaveHudEdit(); },
-  toolkit.Button(row, L::T("Назад"), Show(edit, HudEdit::Panel::None), {.name = "hud-edit-back"});
                  {.name = "hud-edit-confirm", .kind = ButtonKind::Primary, .enabled = named()});
+  toolkit.Button(row, L::T("Назад"), Show(edit, HudEdit::Panel::None), {.name = "hud-edit-back"});
 }
 
 // The empty name stands for the skin's own arrangement.
