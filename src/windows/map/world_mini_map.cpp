@@ -31,7 +31,7 @@ void WorldMiniMap::Reset() {
   StopTasks();
   loading = hadOwner = atlasWasVisible = false;
   owner.reset();
-  overview = previous = {};
+  overview.reset();
   objectives.Clear();
   destination.Set({});
   ForgetBrowsing();
@@ -107,8 +107,7 @@ bool WorldMiniMap::FollowFocus() {
 
 void WorldMiniMap::Show(const WorldMapDefinition& map) {
   if (&map == &ActiveMap()) return;
-  std::swap(overview, previous);
-  if (overview.map != &map) overview = {};
+  overview.reset();
   atlasViewport.SetMap(map);
   atlasViewport.CenterPlayer(focus ? focus->point : PlayerPoint());
   if (!focus) followPlayer = true;
@@ -120,8 +119,8 @@ void WorldMiniMap::UpdateMapAtlas() {
   const bool visible = AtlasVisible();
   if (!std::exchange(atlasWasVisible, visible) && visible) OpenAtlas();
   // The image stays while a window covers the radar, so that it is there when the window closes.
-  if (!Active()) overview = previous = {};
-  if ((visible || RadarVisible()) && catalog && !loading && !overview.texture && !failedImages.contains(&ActiveMap()))
+  if (!Active()) return overview.reset();
+  if ((visible || RadarVisible()) && catalog && !loading && !overview && !failedImages.contains(&ActiveMap()))
     LoadOverview(&ActiveMap()).Detach();
 }
 
@@ -148,7 +147,7 @@ Task<> WorldMiniMap::LoadOverview(const WorldMapDefinition* map) {
   const SharedMapTexture image = co_await images.Load(map->resource);
   loading = false;
   if (!image) failedImages.insert(map);
-  if (map == &ActiveMap()) overview = {map, image};
+  if (map == &ActiveMap()) overview = image;
   Changed.Raise();
 }
 
@@ -157,7 +156,7 @@ std::string_view WorldMiniMap::AtlasStatus() const {
   if (!catalogError.empty()) return catalogError;
   if (failedImages.contains(&ActiveMap())) return texts[0];
   if (!clickStatus.empty() && Now() < clickStatusUntil) return clickStatus;
-  if (!overview.texture) return texts[1];
+  if (!overview) return texts[1];
   return hooks.mapMovementStatus ? hooks.mapMovementStatus() : std::string_view();
 }
 

@@ -58,7 +58,7 @@ class WorldMiniMap final : public MainTasks {
   bool AtlasVisible() const { return Active() && atlas.Holds(Now()); }
   bool RadarVisible() const { return Active() && radar.Holds(Now()); }
   const WorldMapDefinition& ActiveMap() const { return atlasViewport.Map(); }
-  Ref<Texture> Overview() const { return overview.texture ? overview.texture->Get() : nullptr; }
+  Ref<Texture> Overview() const { return overview ? overview->Get() : nullptr; }
   // Null until the catalog was read, and permanently if it is damaged.
   const MapAtlasCatalog* Catalog() const { return catalog ? &*catalog : nullptr; }
   bool HasOtherScope() const { return localMap || browsedMap; }
@@ -104,10 +104,6 @@ class WorldMiniMap final : public MainTasks {
     WorldMapPoint center;
     double zoom;
   };
-  struct Image {
-    const WorldMapDefinition* map = nullptr;
-    SharedMapTexture texture;
-  };
 
   WorldMapPoint PlayerPoint() const;
   void ReadAtlasCatalog();
@@ -136,7 +132,7 @@ class WorldMiniMap final : public MainTasks {
   std::optional<SavedView> savedWorldView;
   bool showWorld = false, followPlayer = true, atlasWasVisible = false, centred = false;
 
-  Image overview, previous;  // of the active map and of the previous one, to which players mostly return
+  SharedMapTexture overview;  // of the active map
   bool loading = false;
   std::set<const WorldMapDefinition*> failedImages;
 
