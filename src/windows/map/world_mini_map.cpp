@@ -221,17 +221,12 @@ void WorldMiniMap::SwitchScope() {
   toWorld ? ShowWorld() : CenterAtlasOnOpen();
 }
 
-// Restores the view that was left for a plan; without one, shows as much as possible around the player.
+// Restores the view that was left for a plan; without one, shows as much as possible.
 void WorldMiniMap::ShowWorld() {
   UpdateMapSurface();
   followPlayer = false;
   const std::optional<SavedView> saved = std::exchange(savedWorldView, std::nullopt);
-  if (saved) {
-    atlasViewport.Restore(saved->center, saved->zoom);
-  } else {
-    atlasViewport.FitWorld();
-    if (Player()) atlasViewport.Follow(PlayerPoint());
-  }
+  saved ? atlasViewport.Restore(saved->center, saved->zoom) : atlasViewport.FitWorld();
   SetClickStatus({});
 }
 
