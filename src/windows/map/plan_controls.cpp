@@ -22,22 +22,16 @@ Ref<Element> NamedBox(const Ref<Element>& parent, std::string_view name, std::st
 PlanControls::PlanControls(WorldMiniMap& shown, const Ref<Element>& canvas, const Ref<Element>& pinParent)
     : map(shown), pinLayer(pinParent) {
   const Ref<Element> row = ToolkitUI::Ignored(NamedBox(canvas, "full-map-plan-row", "world-map-ui"));
-  shade = canvas->Add<Shade>([this] { ShowList(false); });
   list = NamedBox(canvas, "full-map-plan-list", "world-map-ui");
   list->On<Back>([this](Back& event) {
     event.Stop();
-    ShowList(false);
+    list->Show(false);
   });
-  ShowList(false);
+  list->Show(false);
   entries = ToolkitUI::Scroll(list);
-  ToolkitUI::HudButton(row, L::T("Карты местности"), [this] { ShowList(!list->IsVisible()); },
+  ToolkitUI::HudButton(row, L::T("Карты местности"), [this] { list->Show(!list->IsVisible()); },
                        {.name = "full-map-plans", .classes = "world-map-action"});
   floors = ToolkitUI::Ignored(NamedBox(row, "full-map-floors"));
-}
-
-void PlanControls::ShowList(bool shown) {
-  shade->Show(shown);
-  list->Show(shown);
 }
 
 void PlanControls::Refresh() {
@@ -64,7 +58,7 @@ void PlanControls::AddSection(std::string_view heading, bool towns) {
       plans, [](const auto& a, const auto& b) { return Culture::Current().Compare(a.first, b.first) < 0; });
   for (const auto& [title, plan] : plans) {
     const auto open = [this, plan] {
-      ShowList(false);
+      list->Show(false);
       map.OpenLocalPlan(*plan);
     };
     ToolkitUI::HudButton(entries, title, open,

@@ -18,7 +18,6 @@ class PlanControls {
     WorldMapPoint anchor;
   };
 
-  void ShowList(bool shown);
   void AddSection(std::string_view heading, bool towns);
   void CreatePins();
   void Highlight();
@@ -26,7 +25,7 @@ class PlanControls {
   void PlacePins();
 
   WorldMiniMap& map;
-  Ref<Element> pinLayer, shade, list, entries, floors;
+  Ref<Element> pinLayer, list, entries, floors;
   std::vector<Pin> pins;
   const WorldMapDefinition* shownFor = nullptr;
 };

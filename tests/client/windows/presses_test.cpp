@@ -1069,17 +1069,6 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
   EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
   EXPECT_TRUE(rig.Sees("#full-map-viewport"));
 
-  rig.Tap("#full-map-plans");
-  ASSERT_TRUE(rig.Sees("#full-map-plan-list"));
-  // The place is beside the marks of the player and his party.
-  const Vec2 place = rig.player.Get("#full-map-viewport")->PanelRect().Center() + Vec2(120, 90);
-  for (int tap = 0; tap < 2; ++tap) rig.player.Tap(place);
-  EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
-  EXPECT_FALSE(rig.features.controls->movement.routed.MapRouteActive());
-  LookAtScreen(rig.player);
-  rig.player.Tap(place);
-  EXPECT_TRUE(rig.features.controls->movement.routed.MapRouteActive());
-
   rig.Open(GameWindowKind::Party);
   rig.Tap("#party-begin-leave");
   back();
