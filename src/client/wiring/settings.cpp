@@ -5,7 +5,6 @@
 #include "client/client_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
-#include "ui/shell/display_scale.h"
 #include "world/camera/game_camera.h"
 
 namespace orvessa {
@@ -58,9 +57,6 @@ void WireSettings(ClientFeatures& features) {
   context.camera = HooksOf(features.view.Orbit());
   context.voice = HooksOf(features.audio->voice, features.client.clock);
   context.content = HooksOf(features.host);
-  context.highestInterfaceScale = [&features] {
-    return HighestInterfaceScale(features.engine.device.facts, features.ui.uiScale);
-  };
   context.openCombatRing = [&panel] { panel.ring.OpenCombatRing(1); };
   context.openHudEditor = [&panel] {
     panel.Close();

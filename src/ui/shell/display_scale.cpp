@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "runtime/numbers.h"
-#include "settings/interface/interface_settings.h"
 
 namespace orvessa {
 namespace {
@@ -12,8 +11,6 @@ namespace {
 // A monitor stands further away than a phone is held, so a unit has fewer dots there.
 constexpr float PhoneDotsPerInch = 160, MonitorDotsPerInch = 96;
 constexpr float FewestUnitsHigh = 480, UnitsHighOnAMonitor = 720, LowestScale = 0.5f;
-// The HUD needs this many units in both directions.
-constexpr float FewestUnits = 360;
 
 }  // namespace
 
@@ -27,15 +24,6 @@ float DisplayScale(const DeviceFacts& facts) {
   const float wanted =
       std::max(RoundEven(facts.dpi / MonitorDotsPerInch * 4), std::floor(height / UnitsHighOnAMonitor * 4));
   return std::max(4.0f, std::min(wanted, std::floor(height / FewestUnitsHigh * 4))) / 4;
-}
-
-// A monitor's scale is chosen so that lines lie on whole pixels, so there the setting's initial value is neutral.
-float NeutralInterfaceScale(const DeviceFacts& facts) {
-  return facts.isPhone ? 1 : InterfaceSettings::interfaceScale.defaultValue;
-}
-
-float HighestInterfaceScale(const DeviceFacts& facts, float displayScale) {
-  return float(std::min(facts.width, facts.height)) / FewestUnits / displayScale * NeutralInterfaceScale(facts);
 }
 
 }  // namespace orvessa

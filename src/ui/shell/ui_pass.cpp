@@ -15,7 +15,6 @@
 #include "session/client_state.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "settings/interface/interface_settings.h"
-#include "ui/shell/display_scale.h"
 #include "ui/toolkit/toolkit_decoration.h"
 
 namespace orvessa {
@@ -23,6 +22,8 @@ namespace {
 
 constexpr int FrameRateOutsideWorld = 30;
 constexpr float LowestScale = 0.5f, HighestScale = 8;
+// The HUD needs this many units in both directions, which limits the scale that the player can choose.
+constexpr float FewestUnits = 360;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
 constexpr float CompactBelowHeight = 330, LowBelowHeight = 460;
@@ -121,9 +122,12 @@ void UiPass::ChooseFrameRate() {
 
 void UiPass::FollowSettings() {
   const DeviceFacts& facts = engine.device.facts;
-  const float chosen = std::min(InterfaceSettings::interfaceScale(), HighestInterfaceScale(facts, ui.uiScale));
+  // A monitor's scale is chosen so that lines lie on whole pixels, so there the setting's initial value leaves it
+  // unchanged.
+  const float neutral = facts.isPhone ? 1 : InterfaceSettings::interfaceScale.defaultValue;
+  const float largest = float(std::min(facts.width, facts.height)) / FewestUnits / ui.uiScale;
   // The scale does not change during a press: the slider that sets it would move away from under the finger.
-  if (!IsPressed()) ui.scaleFactor = chosen / NeutralInterfaceScale(facts);
+  if (!IsPressed()) ui.scaleFactor = std::min(InterfaceSettings::interfaceScale() / neutral, largest);
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 

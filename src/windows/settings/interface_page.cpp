@@ -30,13 +30,6 @@ void BuildLanguageSettings(ToolkitUI::Parent page) {
   SettingsNote(page, L::T("Язык меняется сразу, без перезапуска игры."));
 }
 
-// The slider ends where a larger scale would change nothing. A higher stored value stays until the player moves it.
-void AddScaleRow(SettingsContext& context, ToolkitUI::Parent page) {
-  StoredNumber scale = Interface::interfaceScale;
-  scale.highest = std::clamp(context.highestInterfaceScale(), scale.lowest, scale.highest);
-  StoredSlider(page, L::T("Масштаб интерфейса"), "settings-interface-scale", scale);
-}
-
 void AddStatusStripRows(ToolkitUI::Parent page) {
   SettingsHeading(page, L::T("Строка состояния"));
   StoredToggle(page, L::T("Показывать FPS"), "settings-show-fps", Interface::showFps,
@@ -64,7 +57,7 @@ void BuildInterfaceSettings(SettingsContext& context, ToolkitUI::Parent page) {
   BuildLanguageSettings(page);
 
   SettingsHeading(page, L::T("Окна и текст"));
-  AddScaleRow(context, page);
+  StoredSlider(page, L::T("Масштаб интерфейса"), "settings-interface-scale", Interface::interfaceScale);
   StoredSlider(page, L::T("Непрозрачность окон"), "settings-interface-opacity", Interface::interfaceOpacity);
   AddStatusStripRows(page);
 

@@ -73,7 +73,6 @@ struct SettingsContext {
   VoiceSettingsHooks voice{};
   ContentSettingsHooks content{};
   std::function<void()> openCombatRing{}, openHudEditor{};
-  std::function<float()> highestInterfaceScale{};  // that the display has room for
   IPerformanceReporting* PerformanceReport = nullptr;
 
   bool clickMarkerExpanded = false;

@@ -108,17 +108,6 @@ TEST(Settings, TheInterfaceIsScaledWhenItsSliderIsReleased) {
   EXPECT_GT(rig.player.GetPanel()->Scale(), before);
 }
 
-TEST(Settings, TheLargestScaleIsOneThatTheScreenHasRoomFor) {
-  SettingsRig rig("interface");
-  InterfaceSettings::interfaceScale.Set(1.3f);
-  for (const auto& [height, largest] : {std::pair(360, 0.8f), {450, 1.0f}, {720, 1.3f}}) {
-    rig.Resize(800, height, 1);
-    rig.Settle();
-    EXPECT_FLOAT_EQ(rig.player.Get<Slider>("#settings-interface-scale")->High(), largest);
-    EXPECT_EQ(InterfaceSettings::interfaceScale(), 1.3f) << "only the player changes it";
-  }
-}
-
 TEST(Settings, WhatWasChosenIsThereAfterARestart) {
   const support::TempFolder data;
   {
