@@ -33,7 +33,7 @@ bool Fishing::ApplyFishingPacket(const WorldPacket& packet) {
 }
 
 Task<> Fishing::RequestFishing(bool start) {
-  if (Asking() || !MayAsk() || start == Observed() || (start && !store.AtFishingWater())) co_return;
+  if (Asking() || !MayAsk() || (start && !store.AtFishingWater())) co_return;
   const std::shared_ptr<GameSession> owner = c.client.session;
   sending = true;
   awaitedSince = c.Now();

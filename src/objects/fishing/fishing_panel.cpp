@@ -2,7 +2,6 @@
 
 #include "engine/ui/controls.h"
 #include "engine/ui/panels.h"
-#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "ui/shell/interface_document.h"
 
@@ -28,7 +27,7 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
                                                            if (openInventory) openInventory();
                                                          },
                                                          {.name = "fishing-equipment"});
-  const auto ends = std::make_shared<bool>(fishing.Observed());  // whether the button ends the fishing
+  const auto ends = std::make_shared<bool>();  // whether the button ends the fishing
   const Ref<ui::Button> toggle =
       toolkit.HudRequest(buttons, L::T("Рыбачить"), [this, ends] { return fishing.RequestFishing(!*ends); },
                          {.name = "fishing-toggle", .kind = ButtonKind::Primary});
@@ -41,12 +40,9 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
     box->Show(shown);
     if (!shown) return;
     status->SetText(fishing.Status());
-    const bool changes = *ends != fishing.Observed();
     *ends = fishing.Observed();
-    // A second tap must not undo the first. Disabling the button ends a press that has already begun.
-    SetSubject(toggle, *ends ? "ends" : "begins");
     toggle->SetText(*ends ? L::T("Завершить") : L::T("Рыбачить"));
-    toggle->SetEnabled(possible && !fishing.Asking() && !changes);
+    toggle->SetEnabled(possible && !fishing.Asking());
   };
   refresh();
   box->Every(RefreshSeconds, refresh);

@@ -153,30 +153,6 @@ TEST_F(Objects, FishingIsOfferedAtTheWaterAndAskedForOnce) {
   EXPECT_THAT(rig.Sent(Request), ElementsAre(Wire("d0 0501 01"), Wire("d0 0501 00")));
 }
 
-TEST_F(Objects, ASecondTapOnTheFishingButtonDoesNotUndoTheFirst) {
-  rig.Command("teleport pier");
-  rig.Command(Concat("wear ", int(sample::item::FishingRod)));
-  rig.Command(Concat("give ", int(sample::item::Bait), " 20"));
-  rig.Until([&] { return rig.Advance(1), rig.Sees("#fishing-toggle"); });
-  const Vec2 finger = rig.player.Get("#fishing-toggle")->PanelRect().Center();
-  const auto pause = [&](double seconds) {
-    rig.SettleInNoTime();
-    rig.clock.Advance(seconds);
-    rig.player.Wait(seconds);
-  };
-  rig.Sent();
-  for (const double gap : {0.05, 0.25, 0.6}) {
-    for (const auto& [caption, request] : {std::pair("Рыбачить", "d0 0501 01"), {"Завершить", "d0 0501 00"}}) {
-      rig.Until([&] { return pause(1), rig.Sees(caption) && rig.Enabled("#fishing-toggle"); });
-      rig.player.Tap(finger);
-      pause(gap);
-      rig.player.Tap(finger);
-      pause(1);
-      EXPECT_THAT(rig.Sent("d0 0501"), ElementsAre(Wire(request))) << gap;
-    }
-  }
-}
-
 // ---- Ships
 
 TEST_F(Objects, HeAsksToBoardWhenHeHasReachedTheShipInTime) {
