@@ -10,7 +10,7 @@ namespace orvessa {
 namespace {
 
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
-constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, NarrowestNames = 90;
+constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36;
 constexpr float Edge = 8, Clearance = 4, Gap = 6;
 constexpr std::array Obstacles{
     "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     "#hud-pet",           ".shortcut-stack", ".hero",
@@ -82,45 +82,16 @@ void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
 
 int NearbyTargets::Column::Rows() const { return std::max(0, int((bottom - top) / SlotPitch)); }
 
-// Visits the action button and its slots. Their own transforms are left out, since a press shrinks them.
-template <class F>
-void NearbyTargets::ForRing(F visit) const {
-  for (int i = 0; i < block->Count(); ++i) {
-    const Ref<Element> child = block->Child(i);
-    if (!child->HasClass("attack") && !child->HasClass("hud-ring-slot")) continue;
-    if (const Rect box = LaidOut(child); !box.IsEmpty()) visit(c.document.hud->FromPanel(block->ToPanel(box)));
-  }
-}
-
+// Returns the highest edge of the action button and its slots. Their own transforms are left out, since a press shrinks
+// them.
 float NearbyTargets::RingTop() const {
   float top = INFINITY;
-  ForRing([&](const Rect& slot) { top = std::min(top, slot.y); });
+  for (int i = 0; i < block->Count(); ++i) {
+    const Ref<Element> child = block->Child(i);
+    const Rect box = child->HasClass("attack") || child->HasClass("hud-ring-slot") ? LaidOut(child) : Rect{};
+    if (!box.IsEmpty()) top = std::min(top, c.document.hud->FromPanel(block->ToPanel(box)).y);
+  }
   return top;
-}
-
-// Finds a column between the middle of the screen, which is kept free for the world, and the controls on the right.
-NearbyTargets::Column NearbyTargets::BesideThumb(float widest) const {
-  const Ref<Element>& layer = c.document.hud;
-  const Rect area = LaidOut(layer), stick = SeenIn(layer, c.document.safe->Find("#hud-joystick"));
-  const Rect watched = SeenIn(layer, c.document.safe->Find("#observation-bar"));
-  const float left = std::max(std::ceil(area.width * 2 / 3), watched.MaxX() + Clearance);
-  Column best{};
-  const auto tryBeside = [&](const Rect& neighbour) {
-    const float width = std::min(widest, neighbour.x - Gap - left);
-    if (neighbour.IsEmpty() || width < std::min(widest, NarrowestNames)) return;
-    float bottom = area.height - Clearance;
-    const auto endAbove = [&](const Rect& block) {
-      if (!block.IsEmpty() && block.x < left + width && block.MaxX() > left) bottom = std::min(bottom, block.y - Gap);
-    };
-    ForRing(endAbove);
-    endAbove(stick);
-    for (const char* bar : {".shortcut-stack", "#auto-supplies-bar"}) endAbove(SeenIn(layer, FindBlock(layer, bar)));
-    const Column column = Constrained(left, width, bottom);
-    if (column.Rows() > best.Rows()) best = column;
-  };
-  ForRing(tryBeside);
-  tryBeside(stick);
-  return best;
 }
 
 NearbyTargets::Column NearbyTargets::Constrained(float left, float width, float bottom) const {
@@ -153,8 +124,6 @@ void NearbyTargets::Arrange() {
       const Column beside = Constrained(radar.x - Gap - width, width, bottom);
       if (beside.Rows() > column.Rows()) column = beside;
     }
-    // Open timers may fill the space beside the radar, too.
-    if (column.Rows() == 0) column = BesideThumb(width);
     displayCount = std::min(wanted, column.Rows());
     const float height = SlotPitch * float(displayCount);
     root->Set(style::Left, std::round(column.left)).Set(style::Top, std::round(column.bottom - height));

@@ -42,10 +42,7 @@ class NearbyTargets {
   bool Available() const;
   void Refresh();
   void Fill(Slot& slot, const WorldEntity& actor);
-  template <class F>
-  void ForRing(F visit) const;
   float RingTop() const;
-  Column BesideThumb(float widest) const;
   Column Constrained(float left, float width, float bottom) const;
   void RunPendingAction();
   void Activate(Slot& slot, int id);

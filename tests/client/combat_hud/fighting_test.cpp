@@ -1,8 +1,6 @@
-#include "activities/raids/raid_watch.h"
 #include "controls/control_features.h"
 #include "hud/others_hud.h"
 #include "inventory/panel/inventory_skills_panel.h"
-#include "runtime/preferences.h"
 #include "settings/controls/control_settings.h"
 #include "state/messages/chat.h"
 #include "support/client/careful_player.h"
@@ -106,28 +104,6 @@ TEST(NearbyTargets, APressChoosesWhoWasThereWhenItBegan) {
   rig.player.Release();
   rig.Look();
   EXPECT_EQ(rig.combat.TargetId(), nearest);
-}
-
-TEST(NearbyTargets, FindRoomBesideOpenTimersOnAPhoneForEitherHand) {
-  FightRig rig(SandboxOptions::AllInhabitants);
-  rig.Command("teleport pasture");
-  rig.Open(GameWindowKind::RaidTimers);
-  rig.Tap("#raid-band-1");
-  rig.Tap("#raid-star-60005");
-  rig.Tap("#window-close");
-  rig.Resize(800, 360, 1);
-  for (const bool left : {true, false}) {
-    SCOPED_TRACE(left);
-    ControlSettings::leftHanded.Set(left);
-    rig.Look();
-    rig.Until([&] { return rig.Sees("#hud-timers") && rig.Sees("#hud-nearby-target-0"); });
-    rig.Look();
-    const Rect list = rig.player.Get("#hud-nearby-targets")->PanelRect();
-    for (const char* other : {"#hud-timers", "#hud-joystick", "#hud-primary-action", "#hud-ring-slot-1",
-                              "#hud-ring-slot-2", "#hud-ring-slot-3", "#hud-ring-slot-4", "#hud-ring-slot-5"})
-      EXPECT_FALSE(list.Overlaps(rig.player.Get(other)->PanelRect())) << other;
-  }
-  Prefs().Remove(RaidWatch::PinsKey);
 }
 
 TEST(SwimButtons, StepAtOnceAndAgainForAsLongAsTheyAreHeld) {
