@@ -70,7 +70,7 @@ void AddWindows(ClientFeatures& features) {
 
   auto& chat = windows.Add<ChatLines>(Step::ChatLines);
   auto& chatWindow = windows.Add<ChatWindow>(Kind::Chat, chat);
-  windows.Add<ChatHud>(Step::ChatHud, chat, chatWindow, features.engine.device);
+  windows.Add<ChatHud>(Step::ChatHud, chat, features.engine.device);
 
   auto& npcInfo = windows.Add<NpcInfoWindow>(Kind::NpcInfo);
   auto& dialogue = windows.Add<NpcDialogueWindow>(Kind::Dialogue, npcInfo);

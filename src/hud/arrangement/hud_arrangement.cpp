@@ -9,8 +9,8 @@ namespace orvessa {
 namespace {
 
 constexpr float Clearance = 6;
-constexpr float LeastChatHeight = 78, LeastChatWithTabs = 112, ChatLineHeight = 40, CollapsedChatWidth = 48,
-                LeastLogHeight = 20, LogShare = 0.45f;
+constexpr float LeastChatHeight = 78, ChatLineHeight = 40, CollapsedChatWidth = 48, LeastLogHeight = 20,
+                LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180;
 
@@ -250,8 +250,6 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
     const HudPlacement place = c.hud.HudPlace("chat");
     const float height =
         std::max(24.f, std::min(screen.compact ? layout.chatCompactHeight : layout.chatHeight, bottom - top));
-    // Below a row of effects a phone has room for the chat's tabs or for its text, but not for both.
-    layer->ToggleClass("hud-chat-low", !collapsed && height * place.height < LeastChatWithTabs);
     PinLeft(chat, collapsed ? 0 : left).Set(style::Top, top);
     chat->Set(style::Width, collapsed ? CollapsedChatWidth : std::min(screen.width, width * place.width));
     chat->Set(style::Height, collapsed ? Auto() : Length(height * place.height));

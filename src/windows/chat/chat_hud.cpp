@@ -1,7 +1,5 @@
 #include "windows/chat/chat_hud.h"
 
-#include "ui/presses/presses.h"
-#include "ui/toolkit/interrupted_typing.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
@@ -20,17 +18,17 @@ Ref<Element> GlassBlock(ToolkitUI::Parent hud, std::string_view name, std::strin
 
 }  // namespace
 
-ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, ChatWindow& window, Device& device)
-    : WindowFeature(slot), lines(lines), window(window), dictation(device, slot.client.clock, hudText) {
+ChatHud::ChatHud(WindowSlot& slot, ChatLines& lines, Device& device)
+    : WindowFeature(slot), lines(lines), dictation(device, slot.client.clock, hudText) {
   locationAsked = lines.LocationAsked.Subscribe([this] {
     viewports[SystemTab] = {};
-    if (!splitSystem) TurnTo(SystemTab);
+    if (!splitSystem) Select(SystemTab);
   });
 }
 
 bool ChatHud::HasTab(int index) const {
   if (splitSystem && index == SystemTab) return false;
-  return index == unread.Selected() || IsAwaited(index) || ChatChannelAvailable(Stores(), HudChatTabs[index].type);
+  return index == unread.Selected() || ChatChannelAvailable(Stores(), HudChatTabs[index].type);
 }
 
 void ChatHud::HudKey(ViewKey& key) const {
@@ -41,34 +39,25 @@ void ChatHud::HudKey(ViewKey& key) const {
 void ChatHud::Observe() {
   const bool visible = panel && panel->IsVisible();
   unread.Observe(Stores().chat, Stores().world.PlayerId(), visible);
-  // While the player types, no other line may appear before his words.
-  if ((!input || !input->HasFocus()) && TakeBackLine() && input)
-    RestartReading(send);  // a second tap on it was meant for the whisper
-  // A tab on which the player writes stays when its party or clan ends: on another tab, the line would go to others.
-  const bool writing = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
-  if (!HasTab(unread.Selected()) || (!writing && lines.HasEnded(HudChatTabs[unread.Selected()].type))) Select(0);
+  // The tab of a party or clan that has ended stays while the player writes there: on another tab, the line would go to
+  // others.
+  const int tab = unread.Selected();
+  const bool writes = !hudText.empty() || (input && input->HasFocus());
+  if (!HasTab(tab) || (!writes && !ChatChannelAvailable(Stores(), HudChatTabs[tab].type))) Select(0);
   if (!visible) return dictation.Cancel();
   dictation.PollDictation();
   RefreshHudTabCounts();
-  sendKey.Add(hudText, unread.Selected(), lines.Sending(), dictation.Active());
-  if (const std::int64_t key = sendKey.Finish(); std::exchange(sendKeyShown, key) != key) {
+  sendKey.Add(hudText, unread.Selected(), ChatTabMask(Stores()), lines.Sending(), dictation.Active());
+  if (const std::int64_t key = sendKey.Finish(); std::exchange(sendKeyShown, key) != key)
     send->SetEnabled(HudChatReady());
-    ShowAddress();
-  }
 }
 
 void ChatHud::Reset() {
   dictation.Cancel();
-  const int tab = unread.Selected();
+  if (slot.client.reconnecting) return;  // the player goes on with his line
+  hudText.clear();
   unread = {};
   viewports = {};
-  if (slot.client.reconnecting || !hudText.empty()) unread.SwitchHudChannel(tab);  // the player goes on there
-}
-
-void ChatHud::OtherCharacter() {
-  PutLineAside();
-  waiting.clear();
-  Select(0);
 }
 
 void ChatHud::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent) {
@@ -87,9 +76,8 @@ void ChatHud::BuildTabs(ToolkitUI::Parent row) {
   for (int i = 0; i < HudChatTabCount; ++i) {
     if (!HasTab(i)) continue;
     const Ref<ui::Button> button =
-        ToolkitUI::HudButton(row, "", [this, i] { TurnTo(i); },
+        ToolkitUI::HudButton(row, "", [this, i] { Select(i); },
                              {.name = Concat("hud-chat-tab-", HudChatTabs[i].type), .classes = "chat-tab"});
-    TypeOnAfterPress(button);
     button->RemoveClass("dialog-action");
     button->ToggleClass("chat-tab-party", HudChatTabs[i].type == ChatChannel::Party);
     ToolkitUI::Ignored(ToolkitUI::Text(button, L::T(HudChatTabs[i].title), "chat-tab-title"));
@@ -108,16 +96,9 @@ Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
   return view;
 }
 
-void ChatHud::TurnTo(int tab) {
-  dictation.Cancel();
-  if (tab != unread.Selected()) PutLineAside();
-  Select(tab);
-}
-
 void ChatHud::Select(int tab) {
   unread.SwitchHudChannel(tab);
   if (panel) ShowSelectedTab();
-  TakeBackLine();
 }
 
 void ChatHud::ShowSelectedTab() {
@@ -141,16 +122,8 @@ void ChatHud::RefreshHudTabCounts() {
 }
 
 void ChatHud::BuildInput(ToolkitUI::Parent row) {
-  const auto open = [this] {
-    window.Follow(HudChatTabs[unread.Selected()].type);
-    slot.Open(GameWindowKind::Chat);
-  };
-  slot.toolkit.Button(row, "", open,
+  slot.toolkit.Button(row, "", [this] { slot.Open(GameWindowKind::Chat); },
                       {.name = "hud-chat-open", .classes = "chat-open", .glyph = "chat", .hint = L::T("Открыть чат")});
-  address = ToolkitUI::HudButton(row, "", [this] { TurnTo(NextTab()); },
-                                 {.name = "hud-chat-address", .classes = "chat-address"});
-  TypeOnAfterPress(address);
-  ShowAddress();
   input = ToolkitUI::Field(row, "", hudText, [this](const std::string& typed) { hudText = typed; },
                            {.name = "hud-chat-input",
                             .classes = "grow",
@@ -166,37 +139,20 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                                .hint = L::T("Отправить сообщение")});
 }
 
-void ChatHud::ShowAddress() {
-  const ChatTab& tab = HudChatTabs[unread.Selected()];
-  const OutgoingChat line = Typed();
-  const bool whispers = line.channel == ChatChannel::Whisper && !line.recipient.empty();
-  address->SetText(whispers ? line.recipient : L::T(tab.title));
-  address->ToggleClass("chat-address-whisper", whispers);  // the field may show only the end of a long line
-}
-
-int ChatHud::NextTab() const {
-  int tab = unread.Selected();
-  do tab = (tab + 1) % HudChatTabCount;
-  while (!HasTab(tab));
-  return tab;
-}
-
 // During a dictation the field shows more than its text, so nothing can be sent.
-bool ChatHud::HudChatReady() const { return !dictation.Active() && Typed().IsComplete() && lines.CanSay(); }
+bool ChatHud::HudChatReady() const {
+  const OutgoingChat line = Typed();
+  return !dictation.Active() && line.IsComplete() && lines.CanSay(line.channel);
+}
 
 Task<> ChatHud::SendHudChat() {
-  if (const OutgoingChat line = Typed(); line.channel == ChatChannel::System && !IsBlank(line.message))
-    co_return lines.Tell(L::T("На вкладке «Система» нельзя писать."));
   if (!HudChatReady()) co_return;
-  const BegunLine line{unread.Selected(), hudText};
+  const std::string typed = hudText;
   if (const auto failure = co_await lines.SayWithOverhead(Typed())) co_return lines.Tell(*failure);
-  viewports[unread.Selected()] = {};  // the player's own line is the newest one
-  std::erase(waiting, line);          // the player may have left it for another line meanwhile
-  if (hudText == line.text) {
-    hudText.clear();
-    if (input) input->SetSilently("");
-  }
-  if (hudText.empty()) CloseChatKeyboard();
+  if (hudText != typed) co_return;  // the player has begun the next line
+  hudText.clear();
+  if (input) input->SetSilently("");
+  CloseChatKeyboard();
 }
 
 void ChatHud::BeginWhisper(std::string_view name) {
@@ -204,37 +160,11 @@ void ChatHud::BeginWhisper(std::string_view name) {
   const WorldEntity* player = Stores().world.Player();
   if (name.empty() || (player && EqualsNoCase(name, player->name))) return;
   dictation.Cancel();
-  const OutgoingChat line = Typed();
-  const bool his = EqualsNoCase(line.recipient, name);
-  if (IsBlank(line.message)) hudText.clear();  // at most another name, which this one replaces
-  if (!his) PutLineAside();
-  hudText = Concat('"', name, ' ', his ? line.message : "");
-  const auto begun =
-      std::ranges::find_if(waiting, [&](const BegunLine& each) { return EqualsNoCase(Parsed(each).recipient, name); });
-  if (!his && begun != waiting.end()) {
-    hudText = std::move(begun->text);
-    waiting.erase(begun);
-  }
+  hudText = Concat('"', name, ' ');
   if (!input) return;
   input->SetSilently(hudText);
   input->Focus();
   input->Select(int(hudText.size()), int(hudText.size()));
-}
-
-void ChatHud::PutLineAside() {
-  if (!IsBlank(hudText)) waiting.insert(waiting.begin(), {unread.Selected(), hudText});
-  hudText.clear();
-  if (input) input->SetSilently("");
-}
-
-bool ChatHud::TakeBackLine() {
-  if (!hudText.empty()) return false;
-  const auto line = std::ranges::find(waiting, unread.Selected(), &BegunLine::tab);
-  if (line == waiting.end()) return false;
-  hudText = std::move(line->text);
-  waiting.erase(line);
-  if (input) input->SetSilently(hudText);
-  return true;
 }
 
 void ChatHud::CloseChatKeyboard() const {

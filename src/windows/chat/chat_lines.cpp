@@ -76,8 +76,6 @@ void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
 }
 
 void ChatLines::Observe() {
-  hadParty |= ChatChannelAvailable(Stores(), ChatChannel::Party);
-  hadClan |= ChatChannelAvailable(Stores(), ChatChannel::Clan);
   const MessageTexts::NamesKey known = slot.messages.Names();
   const bool newLabels = std::exchange(names, known) != known;
   for (ScreenTextList* list : {&announcements, &screenMessages}) {
@@ -89,17 +87,10 @@ void ChatLines::Observe() {
 void ChatLines::Reset() {
   announcements.Reset();
   screenMessages.Reset();
-  sending = hadParty = hadClan = false;
-}
-
-bool ChatLines::HasEnded(std::int32_t channel) const {
-  return !ChatChannelAvailable(Stores(), channel) && (channel == ChatChannel::Party ? hadParty : hadClan);
+  sending = false;
 }
 
 Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {
-  if (!ChatChannelAvailable(Stores(), line.channel))
-    co_return line.channel == ChatChannel::Party ? L::T("Ты больше не в группе.")
-                                                 : L::T("Персонаж не состоит в клане.");
   sending = true;
   const auto failure = co_await FailureOf(senders::Say, line.message, line.channel, line.recipient);
   sending = false;

@@ -19,9 +19,8 @@ class ChatLines final : public WindowFeature {
   // Returns nullopt when the line was sent, else the reason as a text for the player.
   Task<std::optional<std::string>> SayWithOverhead(OutgoingChat line);
   bool Sending() const { return sending; }
-  bool CanSay() const { return Online() && !sending; }
-  // Whether the channel's party or clan has ended. False while it is not known yet, as after an entry into the world.
-  bool HasEnded(std::int32_t channel) const;
+  // Whether a line can be sent on this channel now.
+  bool CanSay(std::int32_t channel) const { return Online() && !sending && ChatChannelAvailable(Stores(), channel); }
 
   // Shows a message of the client itself: it stays in the chat, and is shown over the world for a while.
   void Tell(std::string text);
@@ -53,7 +52,6 @@ class ChatLines final : public WindowFeature {
   double packetAge = 0;  // age of the packet that is being applied
   MessageTexts::NamesKey names;
   bool sending = false;
-  bool hadParty = false, hadClan = false;  // since the entry into the world
 };
 
 }  // namespace orvessa

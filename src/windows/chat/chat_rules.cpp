@@ -42,16 +42,12 @@ bool OutgoingChat::IsComplete() const {
 OutgoingChat ParseChatPrefix(std::string_view typed, std::int32_t inputChannel) {
   const std::string_view text = Trim(typed);
   const auto from = [text](std::size_t start) { return std::string(Trim(text.substr(start))); };
-  const bool isPrivate = Between(inputChannel, Channel::Whisper, Channel::Clan) || inputChannel == Channel::Alliance;
   if (text.starts_with('"')) {
     const std::size_t space = std::min(text.find(' '), text.size());
-    const std::string_view name = text.substr(1, space - 1);
-    // A quoted word is no name. In public it could still be meant as one.
-    if (!isPrivate || name.find('"') == name.npos) return {Channel::Whisper, std::string(name), from(space)};
+    return {Channel::Whisper, std::string(text.substr(1, space - 1)), from(space)};
   }
   if (text.starts_with('$')) return {.channel = Channel::Alliance, .message = from(1)};
-  if (!isPrivate && text.size() > 1 && text[0] == '!' && text[1] != '!')
-    return {.channel = Channel::Shout, .message = from(1)};
+  if (text.size() > 1 && text[0] == '!' && text[1] != '!') return {.channel = Channel::Shout, .message = from(1)};
   return {.channel = inputChannel, .message = from(0)};
 }
 

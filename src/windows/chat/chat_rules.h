@@ -42,8 +42,8 @@ struct OutgoingChat {
   bool IsComplete() const;
   bool operator==(const OutgoingChat&) const = default;
 };
-// A line of the form "name is a whisper, $ speaks to the alliance and ! shouts. Nothing that is written on a private
-// channel is shouted. Anything else goes to the input's own channel.
+// A line of the form "name is a whisper, $ speaks to the alliance and ! shouts. Anything else goes to the input's own
+// channel.
 OutgoingChat ParseChatPrefix(std::string_view typed, std::int32_t inputChannel);
 // Removes the arrow that the server puts before the recipient's name when it returns the player's own whisper.
 std::string_view WithoutArrow(std::string_view name);

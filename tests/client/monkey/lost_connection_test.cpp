@@ -161,28 +161,6 @@ TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
 
 TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   LostConnectionRig rig;
-  const auto typed = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
-  const auto open = [&] { rig.Open(GameWindowKind::Chat); };
-  rig.Type("#hud-chat-input", "Иду к");
-  open();
-  rig.Type("#chat-message", "Продам");
-  rig.LoseConnection();
-  EXPECT_EQ(typed("#hud-chat-input"), "Иду к");
-  open();
-  EXPECT_EQ(typed("#chat-message"), "Продам");
-
-  // They wait for him at the choice of the character, but another one does not see them.
-  for (const bool another : {false, true}) {
-    rig.Tap("#window-close");
-    rig.VisitCharacters(another);
-    EXPECT_EQ(typed("#hud-chat-input"), another ? "" : "Иду к");
-    open();
-    EXPECT_EQ(typed("#chat-message"), another ? "" : "Продам");
-  }
-}
-
-TEST(AfterALostConnection, WhatIsWrittenToThePartyGoesToNobodyElse) {
-  LostConnectionRig rig;
   const auto say = [&](std::string_view field) {
     rig.player.Get(field)->Focus();
     rig.player.PressKey(Key::Enter);
@@ -199,14 +177,6 @@ TEST(AfterALostConnection, WhatIsWrittenToThePartyGoesToNobodyElse) {
   EXPECT_THAT(say("#hud-chat-input"), testing::ElementsAre(support::Wire("49 'Жду у ворот' 03000000 00")));
   rig.Open(GameWindowKind::Chat);
   EXPECT_THAT(say("#chat-message"), testing::ElementsAre(support::Wire("49 'Ключ у меня' 03000000 00")));
-
-  // He has written nothing yet, and begins before the client knows of a party.
-  rig.LoseConnection();
-  for (const char* field : {"#hud-chat-input", "#chat-message"}) {
-    rig.Type(field, "Я снова тут");
-    EXPECT_THAT(say(field), testing::IsEmpty());
-    rig.Open(GameWindowKind::Chat);
-  }
 }
 
 }  // namespace
