@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
@@ -85,13 +84,7 @@ Snapshot<SystemMessage> ChatStore::ApplySystem(ByteSpan packet) {
 
 Snapshot<ChatMessage> ChatStore::Append(ChatMessage message) {
   messages.push_back(std::make_shared<const ChatMessage>(std::move(message)));
-  if (messages.size() > MaximumLines) {
-    std::map<std::int32_t, int> lines;
-    for (const Snapshot<ChatMessage>& line : messages) ++lines[line->channel];
-    const std::int32_t fullest =
-        std::ranges::max_element(lines, {}, [](const auto& entry) { return entry.second; })->first;
-    messages.erase(std::ranges::find(messages, fullest, &ChatMessage::channel));
-  }
+  if (messages.size() > MaximumLines) messages.pop_front();
   ++revision;
   return messages.back();
 }

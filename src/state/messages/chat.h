@@ -45,8 +45,7 @@ struct ChatMessage {
   static ChatMessage Decode(ByteSpan packet);
 };
 
-// The newest lines of the chat, oldest first. When there are too many, the channel with the most lines loses its oldest
-// one, so that the messages of a fight do not displace what was said.
+// The newest lines of the chat, oldest first.
 class ChatStore {
  public:
   static constexpr std::size_t MaximumLines = 200;

@@ -2,12 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/draw/fonts.h"
-#include "engine/engine.h"
 #include "measure/game_performance.h"
 #include "runtime/numbers.h"
 #include "runtime/text_scanner.h"
-#include "ui/presses/presses.h"
 #include "windows/chat/chat_rules.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/item_views.h"
@@ -61,17 +58,11 @@ void ChatLog::Refresh() {
   revision = stored;
   names = known;
   held = true;
-  const Ref<Element> last = rows.empty() ? nullptr : rows.back().element;
-  const float place = last ? last->LayoutRect().y - Scroll().y : 0;
   FollowStore();
-  Next([this, last, place] {
-    Restore();
-    if (last && std::abs(last->LayoutRect().y - Scroll().y - place) > ChatTapSlop)
-      movedAt = Engine::Current().frame.now;
-  });
+  Next([this] { Restore(); });
 }
 
-// Relies on the store, which adds lines only at its end.
+// Relies on the store, which only adds lines at its end and drops them at its start.
 void ChatLog::FollowStore() {
   std::vector<const Snapshot<ChatMessage>*> wanted;
   for (const Snapshot<ChatMessage>& line : slot.client.stores.chat.Messages()) {
@@ -79,12 +70,9 @@ void ChatLog::FollowStore() {
   }
   if (wanted.size() > options.rows) wanted.erase(wanted.begin(), wanted.end() - std::ptrdiff_t(options.rows));
 
-  auto next = wanted.begin();
-  std::erase_if(rows, [&](const Row& row) {
-    if (next != wanted.end() && **next == row.line) return ++next, false;
-    row.element->Remove();
-    return true;
-  });
+  const auto kept = wanted.empty() ? rows.end() : std::ranges::find(rows, *wanted.front(), &Row::line);
+  for (auto row = rows.begin(); row != kept; ++row) row->element->Remove();
+  rows.erase(rows.begin(), kept);
   if (rows.empty() && !wanted.empty()) Clear();  // removes the demo lines
 
   for (std::size_t i = 0; i < wanted.size(); ++i) {
@@ -109,9 +97,7 @@ Ref<Element> ChatLog::AddLine(const Snapshot<ChatMessage>& line, const std::stri
   element->Set(style::TextColor, slot.messages.ChatColor(*line));
   if (options.chooseName && line->playerSpeaker && !line->name.empty()) {
     element->On<Click>([this, name = std::string(WithoutArrow(line->name))](Click& event) {
-      // Sooner after the lines have moved, the press was aimed at their old places.
-      const bool aimed = Engine::Current().frame.now - GreatestPressAge() >= movedAt + ReactionSeconds;
-      if (aimed && glm::distance(event.position, pressedAt) <= ChatTapSlop) options.chooseName(name);
+      if (glm::distance(event.position, pressedAt) <= ChatTapSlop) options.chooseName(name);
     });
   }
   return element;
@@ -131,53 +117,23 @@ void ChatLog::FillIconLine(const Ref<Element>& row, std::string_view text) {
   AddWords(row, rest.Rest());
 }
 
-// Returns the offset that shows the newest line; one that does not fit is shown from its beginning.
-float ChatLog::Newest() const {
-  return rows.empty() ? Limit().y : std::min(Limit().y, rows.back().element->LayoutRect().y);
-}
-
 void ChatLog::Save() {
   // A limit that is new since Restore means that lines have moved, not the player: Restore is about to be called.
   if (held || !IsVisible() || Limit().y != restoredLimit) return;
   const float top = Scroll().y;
-  const auto first = std::ranges::find_if(
-      rows, [top](const Row& row) { return row.element->LayoutRect().y + row.element->LayoutRect().height > top; });
-  // A player in the middle of a long line continues reading there.
-  const bool follows = std::abs(top - Newest()) <= FollowSlack || top >= Limit().y - FollowSlack;
-  viewport = {.follow = follows, .offset = top};
+  viewport = {.follow = top >= Limit().y - FollowSlack, .offset = top};
+  const auto first =
+      std::ranges::find_if(rows, [top](const Row& row) { return row.element->LayoutRect().MaxY() > top; });
   if (first == rows.end()) return;
   viewport.anchor = first->line;
   viewport.anchorOffset = first->element->LayoutRect().y - top;
 }
 
-// While the log shows the newest line, the line at its upper edge may be cut through. Returns how much has to be left
-// out at the top to hide the cut line of text.
-float ChatLog::CutLine(float height) {
-  const float top = Content()->LayoutRect().height - height;
-  const auto cut = std::ranges::find_if(rows, [top](const Row& row) { return row.element->LayoutRect().MaxY() > top; });
-  const bool showsEnd = viewport.follow && cut != rows.end() && rows.back().element->LayoutRect().y >= top;
-  if (!showsEnd || top <= 0) return 0;
-  const ui::Element& row = *cut->element;
-  const int pixels = RoundTo<int>(row.Resolved(style::FontSize) * PanelScale());
-  const float line = float(Engine::Current().fonts.Line(*row.ResolvedStyle().font, pixels).height) / PanelScale();
-  const Rect text = row.ContentRect();
-  const float hidden = top - row.LayoutRect().y - text.y;
-  if (hidden <= 0) return 0;
-  return std::min(std::ceil(hidden / line - 0.1f) * line, text.height) - hidden;
-}
-
 void ChatLog::Restore() {
-  const float shown = Viewport()->LayoutRect().height;
-  if (!(shown > 0)) return;
-  if (const float cut = CutLine(shown + leftOut); std::abs(cut - leftOut) > 0.5f) {
-    leftOut = std::max(0.f, cut);
-    Viewport()->Set(style::MarginTop, leftOut);  // the new height calls Restore again
-  }
+  if (!(Viewport()->LayoutRect().height > 0)) return;
   const auto anchor = std::ranges::find(rows, viewport.anchor, &Row::line);
   float target = anchor == rows.end() ? viewport.offset : anchor->element->LayoutRect().y - viewport.anchorOffset;
-  // The first line in view may be the newest line itself, read to its end.
-  const bool newer = rows.empty() || viewport.anchor != rows.back().line;
-  target = viewport.follow && newer ? Newest() : Clamp(target, 0, Limit().y);
+  target = viewport.follow ? Limit().y : Clamp(target, 0, Limit().y);
   held = true;
   // Does not scroll a view that is in place already: a finger may be dragging it.
   if (std::abs(target - Scroll().y) >= 1) ScrollTo({0, target});

@@ -46,9 +46,7 @@ class ChatLog final : public ScrollView {
   void FollowStore();
   Ref<Element> AddLine(const Snapshot<ChatMessage>& line, const std::string& text);
   void FillIconLine(const Ref<Element>& row, std::string_view text);
-  float Newest() const;
   void Save();
-  float CutLine(float height);
   void Restore();
 
   WindowSlot& slot;
@@ -59,8 +57,7 @@ class ChatLog final : public ScrollView {
   MessageTexts::NamesKey names;
   bool held = true;  // true while the offset is not changed by the player
   Vec2 pressedAt{0, 0};
-  double movedAt = -INFINITY;  // when new lines have moved the others
-  float leftOut = 0, restoredLimit = -1;
+  float restoredLimit = -1;
 };
 
 }  // namespace orvessa

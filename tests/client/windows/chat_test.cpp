@@ -130,25 +130,6 @@ TEST(Chat, ALineForAPartyThatHasEndedGoesToNobodyElse) {
   write("#chat-message");
 }
 
-TEST(Chat, ATapRightAfterANewLineChoosesNobody) {
-  WindowRig rig;
-  rig.Open(GameWindowKind::Chat);
-  const auto add = [&](int i) {
-    rig.client.stores.chat.Apply(Line(ChatChannel::Say, Concat("строка ", i, '.'), i % 2 ? "Эйра" : "Лада"));
-  };
-  for (int i = 0; i < 300; ++i) add(i);  // more than the log keeps
-  rig.Settle();
-  const Vec2 place = FindOnScreen(rig.player.GetPanel(), "строка 297.")->PanelRect().Center();
-  add(300);
-  rig.player.Wait(0.1);
-  rig.player.Tap(place);
-  rig.Settle();
-  EXPECT_FALSE(rig.Sees("#chat-recipient"));
-  rig.player.Tap(place);
-  rig.Settle();
-  EXPECT_EQ(rig.player.Get<TextField>("#chat-recipient")->Value(), "Лада");
-}
-
 TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   WindowRig rig;
   int number = 0;
@@ -177,47 +158,6 @@ TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   EXPECT_NEAR(FindOnScreen(rig.player.GetPanel(), "строка 170.")->PanelRect().y, place, 1);
   rig.player.Type("!");
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "пишу!");
-}
-
-TEST(Chat, TheMessagesOfAFightDoNotDisplaceWhatWasSaid) {
-  WindowRig rig;
-  rig.Open(GameWindowKind::Chat);
-  rig.client.stores.chat.Apply(Line(ChatChannel::Whisper, "Есть минутка?"));
-  for (int i = 0; i < 300; ++i) {
-    rig.client.stores.chat.Append({.channel = ChatChannel::System, .text = Concat("удар ", i)});
-    if (i % 50 == 0) rig.Settle();
-  }
-  rig.Settle();
-  const std::vector<Ref<Label>> lines = rig.player.Get(".chat-history")->FindAll<Label>(".chat-line");
-  ASSERT_EQ(lines.size(), 200u);
-  EXPECT_THAT(lines[0]->Text(), testing::HasSubstr("Есть минутка?"));
-  for (int i = 1; i < 200; ++i) EXPECT_EQ(lines[i]->Text(), Concat("удар ", 100 + i));
-}
-
-TEST(Chat, ANewLineThatDoesNotFitIsShownFromItsBeginning) {
-  WindowRig rig{{.width = 800, .height = 360}};
-  rig.Open(GameWindowKind::Chat);
-  std::string text = "Слушайте!";
-  for (int word = 0; word < 400; ++word) text += " корабль";
-  rig.client.stores.chat.Apply(Line(0, text));
-  rig.Settle();
-  const Ref<Element> log = rig.player.Get(".chat-history"), line = rig.player.Get(".chat-line");
-  EXPECT_GT(line->PanelRect().height, log->PanelRect().height);
-  EXPECT_GE(line->PanelRect().y, log->PanelRect().y);
-
-  // A player who has scrolled down in a long line stays there when new lines arrive.
-  rig.player.Wheel(log, -1);
-  const float place = line->PanelRect().y;
-  EXPECT_LT(place, log->PanelRect().y);
-  rig.client.stores.chat.Apply(Line(0, "Что?"));
-  rig.Settle();
-  EXPECT_NEAR(line->PanelRect().y, place, 1);
-  // At the end of the line he follows new lines again.
-  rig.player.Wheel(log, -100);
-  const float end = line->PanelRect().MaxY();
-  rig.client.stores.chat.Apply(Line(0, "Да!"));
-  rig.Settle();
-  EXPECT_LT(line->PanelRect().MaxY(), end);
 }
 
 TEST(Chat, OnlyTheClientsOwnMarkersBecomeIconsAndSystemLinesFollowTheLanguage) {
