@@ -111,7 +111,7 @@ void ChatDictation::Follow() {
       field->SetSilently(IsBlank(speech.Partial()) ? text : ComposeDictation(text, speech.Partial()));
       return void(button->Set(style::Scale, Vec2(1 + ScalePerLevel * Clamp(speech.Level(), 0, LoudestLevel))));
     case SpeechDictation::Phase::Done:
-      field->SetSilently(ComposeDictation(text, speech.Result().value_or("")));
+      text = ComposeDictation(text, speech.Result().value_or(""));
       EndDictation();
       return field->Select(int(text.size()), int(text.size()));
     case SpeechDictation::Phase::Failed:
@@ -133,7 +133,6 @@ void ChatDictation::Cancel() {
 void ChatDictation::EndDictation(std::string hint) {
   active = false;
   if (!field) return;
-  text = field->Value();
   ShowState();
   if (hint.empty()) return;
   SetPlaceholder(field, hint);

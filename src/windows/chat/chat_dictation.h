@@ -14,7 +14,7 @@ struct Device;
 namespace orvessa {
 
 // Lets the player speak into the HUD's chat field. During a dictation the field shows what was typed and what has been
-// understood so far. That becomes the field's text when the dictation ends, for whatever reason.
+// understood so far; only the final words become the field's text.
 class ChatDictation final : public MainTasks {
  public:
   static constexpr double DictationStartTimeout = 8;
@@ -27,7 +27,7 @@ class ChatDictation final : public MainTasks {
   void BuildDictationButton(const Ref<Element>& row, const Ref<TextField>& input);
   bool Active() const { return active; }
   void PollDictation();
-  // Ends the dictation at once.
+  // Ends the dictation without a result.
   void Cancel();
 
   static std::string ComposeDictation(std::string_view typed, std::string_view spoken);

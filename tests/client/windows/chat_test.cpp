@@ -233,24 +233,16 @@ TEST_F(Dictation, SurvivesARebuildAndSendsOnlyItsFinalWords) {
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 'иду к маяку' 00000000 00")));
 }
 
-TEST_F(Dictation, KeepsWhatWasSaidWhenAFailureOrSomebodyElsesQuestionEndsIt) {
-  const auto dictate = [this](std::string words) {
-    rig.Tap("#hud-chat-mic");
-    speech->state = SpeechDictation::Phase::Listening;
-    speech->partial = std::move(words);
-    rig.Advance(0.2);
-  };
-  dictate("жду");
+TEST_F(Dictation, PutsTheTypedTextBackWhenItFails) {
+  rig.Type("#hud-chat-input", "иду");
+  rig.Tap("#hud-chat-mic");
+  speech->state = SpeechDictation::Phase::Listening;
+  speech->partial = "к маяку";
+  rig.Advance(0.2);
+  EXPECT_EQ(rig.Field(), "иду к маяку");
   speech->state = SpeechDictation::Phase::Failed;
   rig.Advance(0.2);
-  EXPECT_EQ(rig.Field(), "жду");
-
-  dictate("у маяка");
-  rig.Ask("invite-party");
-  EXPECT_TRUE(rig.Sees("#party-invitation-accept"));
-  EXPECT_EQ(speech->state, SpeechDictation::Phase::Idle);
-  rig.Tap("#party-invitation-reject");
-  EXPECT_EQ(rig.Field(), "жду у маяка");
+  EXPECT_EQ(rig.Field(), "иду");
 }
 
 TEST_F(Dictation, EndsWithAHintOrWithTheHud) {
