@@ -83,48 +83,34 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. Of a
-  // text that is longer than the field, the player sees the end, and presses it to go on there. In both cases, the
-  // press that brings the focus leaves the selection alone until it drags.
-  struct Press {
-    bool bringsFocus = false;
-    std::optional<int> place;
-  };
-  const auto press = std::make_shared<Press>();
-  On<FocusIn>([this, press] {
-    if (succeeds) return;
-    if (options.numberPad) Select(0, int(Value().size()));
-    press->bringsFocus = IsPressed(*this);
-  });
-  const auto choosePlace = [this, press](Vec2 position) {
+  const auto placeCaret = [this](Vec2 position) {
     const int place = int(PlaceAt(FromPanel(position)));
-    const bool keepsSelection = std::exchange(press->bringsFocus, false) && (options.numberPad || scroll.x > 0);
-    press->place = keepsSelection ? std::optional(place) : std::nullopt;
-    if (!press->place) Select(place, place);
+    Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);
   };
+  On<PointerDown>([this, placeCaret](PointerDown& event) {
+    if (event.button == 0 && event.target.Get() == this && event.pointer == MousePointer) placeCaret(event.position);
+  });
   // A finger may be about to scroll the surrounding view, so it counts when it is lifted. If it has scrolled, it leaves
   // the caret alone, and gives back the focus that it has brought.
-  On<PointerDown>([this, choosePlace](PointerDown& event) {
-    if (event.button == 0 && event.target.Get() == this && event.pointer == MousePointer) choosePlace(event.position);
+  const auto bringsFocus = std::make_shared<bool>();
+  On<FocusIn>([this, bringsFocus] { *bringsFocus = !succeeds && IsHeldByFinger(*this); });
+  On<PointerUp>([placeCaret, bringsFocus](PointerUp& event) {
+    *bringsFocus = false;
+    if (event.pointer != MousePointer) placeCaret(event.position);
   });
-  On<PointerUp>([choosePlace](PointerUp& event) {
-    if (event.pointer != MousePointer) choosePlace(event.position);
-  });
-  On<PointerCancel>([this, press] {
-    if (std::exchange(press->bringsFocus, false)) Blur();
+  On<PointerCancel>([this, bringsFocus] {
+    if (std::exchange(*bringsFocus, false)) Blur();
   });
   // Dragging the mouse selects text. Dragging a finger is left to the surrounding scroll view, unless the field itself
   // scrolls.
-  On<PointerMove>([this, press](PointerMove& event) {
+  On<PointerMove>([this](PointerMove& event) {
     if (!HasPointer(event.pointer) || event.button != 0) return;
     const bool selects = event.pointer == MousePointer;
     if (!selects && ScrollLimit() <= 0) return;
     event.Stop();
     const int place = int(PlaceAt(FromPanel(event.position)));
-    if (press->place == place) return;
-    const int from = std::exchange(press->place, std::nullopt).value_or(Anchor());
-    Select(selects ? from : place, place);
+    Select(selects ? Anchor() : place, place);
   });
   On<Wheel>([this](Wheel& event) {
     const float wanted = std::clamp(scroll.y - event.delta.y * WheelNotch, 0.0f, ScrollLimit());

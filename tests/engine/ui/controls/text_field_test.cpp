@@ -227,59 +227,6 @@ TEST_F(TextFields, AFingerThatScrollsOpensNoKeyboardAndLeavesTheCaretAlone) {
   EXPECT_TRUE(field->HasFocus() && keyboard->state == KeyboardState::Open);
 }
 
-TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
-  PlugInKeyboard();
-  const auto start = [&] {
-    ui.Root()->Clear();
-    ui.Frame();
-    field = Add({.numberPad = true}, "12");
-    ui.Frame();
-    ui.Tap({11, 20});
-    EXPECT_EQ(State(), "[12|");
-  };
-  start();
-  for (const char* digit : {"5", "0"}) Inject(InputEvent::Kind::Text, digit);
-  ui.Frame();
-  EXPECT_EQ(State(), "50|");
-  ui.Tap({11, 20});
-  EXPECT_EQ(State(), "|50") << "the second tap sets the caret";
-
-  start();
-  for (const char* digit : {"5", "0"}) {
-    keyboard->Type(digit);
-    ui.Frame();
-  }
-  EXPECT_EQ(State(), "50|");
-  EXPECT_EQ(keyboard->Text(), "50");
-}
-
-TEST_F(TextFields, APressOnALongTextGoesOnWhereThePlayerWas) {
-  const std::string text = "0123456789012345678901234567890123456789";
-  const auto press = [&] {
-    for (const int pointer : {0, MousePointer}) {
-      field->Blur();
-      ui.Frame();
-      for (const auto kind : {InputEvent::Kind::Press, InputEvent::Kind::Release}) {
-        ui.Inject(kind, pointer, {11, 20});
-        ui.Frame();
-      }
-      EXPECT_EQ(State(), text + "|");
-    }
-    ui.Tap({100, 20});
-    EXPECT_LT(field->Caret(), int(text.size())) << "the second tap sets the caret";
-  };
-  Start({}, text);
-  press();
-  field->Blur();
-  ui.Root()->Clear();
-  field = Add({}, text);  // like one in a rebuilt window
-  field->Set(style::Width, 600.f);
-  ui.Frame();
-  field->Unset(style::Width);
-  ui.Frame();
-  press();
-}
-
 TEST_F(TextFields, APressBelowTheLastLineGoesOnThere) {
   Start({.multiline = true}, "0123\n4567");
   field->Set(style::Height, 200.f);
