@@ -113,7 +113,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<FreightWindow>(Kind::Freight);
   windows.Add<ManorWindow>(Kind::Manor);
 
-  auto& sidebar = windows.Add<Sidebar>(Step::Sidebar, dialogue);
+  auto& sidebar = windows.Add<Sidebar>(Step::Sidebar);
   windows.Add<CoinShopWindow>(Kind::TessarShop, sidebar, Kind::TessarShop);
   windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs).expectSkillList = [&learning] {
     learning.ExpectList(AcquireType::Skills);

@@ -6,7 +6,6 @@
 #include "state/messages/message_opcodes.h"
 #include "state/skill_learning/skill_learning_store.h"
 #include "ui/menu/global_menu_bar.h"
-#include "windows/npc/npc_dialogue_window.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -191,7 +190,6 @@ void Sidebar::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
   }
   for (const VoicedCommand& entry : VoicedHudCommands) {
     const auto say = [this, &entry] {
-      pages.ExpectPage(L::T(entry.caption));
       slot.toolkit.Run([this, &entry] { return SayCommand(entry.command); }, /*invalidate=*/false).Detach();
     };
     GlobalMenuBar::AddButton(toolbar, entry.name, entry.glyph, L::T(entry.caption), say)->tooltip = L::T(entry.caption);

@@ -8,8 +8,6 @@
 
 namespace orvessa {
 
-class NpcDialogueWindow;
-
 // Requests that belong together, and their answers.
 struct SidebarExchange {
   std::vector<Bytes> packets;
@@ -30,7 +28,7 @@ struct SidebarConfirmation {
 // The parts shared by the sidebar's eight windows: the store, the only outstanding request, and the menu's entries.
 class Sidebar final : public WindowFeature {
  public:
-  Sidebar(WindowSlot& slot, NpcDialogueWindow& pages) : WindowFeature(slot), pages(pages) {}
+  using WindowFeature::WindowFeature;
 
   static constexpr double AnswerSeconds = 10;
   static constexpr int BuffAnswer = -2;  // any packet that shows a list of blessings; other features handle those
@@ -69,7 +67,6 @@ class Sidebar final : public WindowFeature {
   std::string VerdictText() const;
   Task<> SayCommand(std::string command);
 
-  NpcDialogueWindow& pages;
   SidebarExchange waiting;
   double deadline = 0;
   bool fresh = false;

@@ -34,14 +34,8 @@ bool NpcDialogueWindow::Apply(const WorldPacket& packet) {
   slot.Show(GameWindowKind::Dialogue);
   dialogue = std::move(page);
   inputs = dialogue->initialInputs;
-  heading = Now() < headingUntil ? expectedHeading : "";
   unseen = true;
   return true;
-}
-
-void NpcDialogueWindow::ExpectPage(std::string of) {
-  expectedHeading = std::move(of);
-  headingUntil = Now() + DialogueReplySeconds;
 }
 
 // Does not end the wait for an answer, because the message may be about something else.
@@ -60,13 +54,12 @@ void NpcDialogueWindow::Leaving() {
 std::string NpcDialogueWindow::DialogueTitle() const {
   if (!dialogue) return "NPC";
   if (dialogue->isPremiumHtml) return L::T("Баффы");
-  if (const WorldEntity* speaker = Speaker()) {
+  if (const WorldEntity* speaker = Stores().world.Find(dialogue->objectId)) {
     std::string name = IsBlank(speaker->name) ? ContentEntityName(*speaker) : speaker->name;
     if (!IsBlank(name)) return name;
   }
   const auto showsFilm = [](const DialogueRow& row) { return row.action.starts_with("bypass cinema_view "); };
-  if (std::ranges::any_of(dialogue->rows, showsFilm)) return "TAVRIN TV";
-  return heading.empty() ? "NPC" : heading;
+  return std::ranges::any_of(dialogue->rows, showsFilm) ? "TAVRIN TV" : "NPC";
 }
 
 WindowFrame NpcDialogueWindow::Frame() const {
@@ -109,7 +102,6 @@ void NpcDialogueWindow::Build(const ToolkitWindow& window) {
 Task<> NpcDialogueWindow::SubmitDialogue(const Snapshot<NpcDialogue>& page, const DialogueRow& row) {
   if (page != dialogue) return Task<>::Done();
   dialogueActionAt = Now();
-  ExpectPage(Speaker() ? row.text : heading);
   return slot.Run([this, page, chosen = &row] { return SubmitNpcServiceDialogue(page, chosen); });
 }
 

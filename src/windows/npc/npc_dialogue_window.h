@@ -18,9 +18,6 @@ class NpcDialogueWindow final : public GameWindow {
 
   // Null while the window is not open.
   const Snapshot<NpcDialogue>& Dialogue() const { return dialogue; }
-  // `heading` is the name of what the player has tapped. It becomes the title of the answering page, if that has no
-  // speaker.
-  void ExpectPage(std::string heading);
   // Hides the page that answers a command of the auto-hunt.
   void ExpectSilentAutoFarmReply() { silentAutoFarmUntil = Now() + SilentAutoFarmSeconds; }
 
@@ -35,22 +32,20 @@ class NpcDialogueWindow final : public GameWindow {
   void Teleported() override;
   void Close() override { Leaving(); }
   void Leaving() override;
-  void Reset() override { silentAutoFarmUntil = dialogueActionAt = headingUntil = -INFINITY; }
+  void Reset() override { silentAutoFarmUntil = dialogueActionAt = -INFINITY; }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override { key.Add(dialogue); }
   void Build(const ToolkitWindow& window) override;
 
-  const WorldEntity* Speaker() const { return Stores().world.Find(dialogue->objectId); }
   std::string DialogueTitle() const;
   Task<> SubmitDialogue(const Snapshot<NpcDialogue>& page, const DialogueRow& row);
   Task<> SubmitNpcServiceDialogue(Snapshot<NpcDialogue> page, const DialogueRow* row);
 
   NpcInfoWindow& npcInfo;
   Snapshot<NpcDialogue> dialogue;
-  std::string heading, expectedHeading;
   DialogueInputs inputs;
   bool unseen = false;  // the page has not been built yet
-  double dialogueActionAt = -INFINITY, silentAutoFarmUntil = -INFINITY, headingUntil = -INFINITY;
+  double dialogueActionAt = -INFINITY, silentAutoFarmUntil = -INFINITY;
 };
 
 }  // namespace orvessa

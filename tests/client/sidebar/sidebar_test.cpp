@@ -274,7 +274,6 @@ TEST_F(SidebarWindows, BlessingsAndCommandsAreAnsweredByPages) {
   rig.Tap("#hud-global-menu");
   rig.Tap("#hud-whoami");
   EXPECT_TRUE(rig.Sees("В книге гавани"));
-  EXPECT_EQ(rig.player.Text(".modal-title"), "Кто я") << "nobody speaks this page";
 }
 
 }  // namespace
