@@ -235,8 +235,7 @@ TEST(NpcPages, AnActionBecomesItsRequest) {
   for (const std::string path : {"../a.htm", "/a.htm", "\\a.htm", "c:a.htm", "a.txt"}) {
     EXPECT_EQ(outcome("link " + path), "DataError: Invalid dialogue link");
   }
-  EXPECT_EQ(outcome("bypass say $n", {{"n", "1\nadmin"}}), "35 say 1 admin");
-  EXPECT_EQ(outcome("bypass $n", {{"n", "1\radmin"}}), "DataError: Invalid dialogue input");
+  EXPECT_EQ(outcome("bypass $n", {{"n", "1\nadmin"}}), "DataError: Invalid dialogue input");
 
   const auto page = Page("<a action='bypass x'>go</a>"), twin = Page(page->html);
   EXPECT_THROW(page->Request(twin->rows[0]), InvalidOperationError);

@@ -140,10 +140,8 @@ std::string NpcDialogue::FillIn(std::string_view action, const DialogueInputs& i
       const auto input = inputs.find(name);
       if (input == inputs.end() || !initialInputs.contains(name))
         throw InvalidOperationError(Concat(L::T("Заполни поле "), name));
-      std::string line = input->second;
-      std::ranges::replace(line, '\n', ' ');
-      Demand(IsSingleLine(line, MaximumInputLength), "Invalid dialogue input");
-      filled += line;
+      Demand(IsSingleLine(input->second, MaximumInputLength), "Invalid dialogue input");
+      filled += input->second;
     }
     action.remove_prefix(1 + name.size());
   }

@@ -40,8 +40,7 @@ class NpcDialogue {
   // Returns whether `name` is a valid name of an input.
   static bool Variable(std::string_view name);
 
-  // Returns the request for choosing this row of this page. Each "$name" in its action is replaced by that input, with
-  // blanks for its line breaks.
+  // Returns the request for choosing this row of this page. Each "$name" in its action is replaced by that input.
   Bytes Request(const DialogueRow& row, const DialogueInputs& inputs = {}) const;
   // Returns a request that consists of one line of text.
   static Bytes Command(int opcode, std::string_view value);
