@@ -18,36 +18,6 @@ Ref<Element> AddGroup(ToolkitUI::Parent layer, std::string_view name, std::strin
   return group;
 }
 
-// Returns the widest part of a window's header that holds neither text nor a button, from edge to edge of the safe
-// area. Empty when no window's header reaches into the top `rowHeight` units.
-Rect FreeInHeader(const InterfaceDocument& document, float rowHeight) {
-  Ref<Element> header;
-  for (const Ref<Element>& layer : {document.screen, document.modal}) {
-    for (int i = 0; i < layer->Count(); ++i) {
-      if (const Ref<Element> next = layer->Child(i)->Find(".modal-header"); !LaidOut(next).IsEmpty()) header = next;
-    }
-  }
-  const Rect row = SeenIn(document.safe, header);
-  if (row.IsEmpty() || row.y > rowHeight) return {};
-
-  std::vector<std::pair<float, float>> taken{{LaidOut(document.safe).width, INFINITY}};
-  for (const Ref<TextElement>& part : header->FindAll<TextElement>()) {
-    const Rect seen = SeenIn(document.safe, part);
-    if (seen.IsEmpty()) continue;
-    const float width =
-        dynamic_cast<Button*>(part.Get()) ? seen.width : std::min(seen.width, part->Measure(part->Text()).x);
-    if (width > 0) taken.emplace_back(seen.x, seen.x + width);
-  }
-  std::ranges::sort(taken);
-  Rect widest{0, row.y, 0, row.height};
-  float free = 0;
-  for (const auto& [from, to] : taken) {
-    if (from - free > widest.width) widest.x = free, widest.width = from - free;
-    free = std::max(free, to);
-  }
-  return widest;
-}
-
 }  // namespace
 
 ScreenMessages::ScreenMessages(const HudContext& context)
@@ -65,49 +35,12 @@ void ScreenMessages::Update() {
   const bool visible = c.client.InWorld() && !c.hud.Editing() && !c.client.reconnecting;
   layer->Show(visible);
   if (!visible) return;
-  // On a phone the open menu lies across the middle as well.
-  const bool overMenu = !messages.Lines().empty() && c.document.hud->Find(".global-menu-button.open");
-  layer->ToggleClass("over-window", overMenu || c.ui.open.CoversWorld());
-  layer->ToggleClass("over-content", c.ui.open.CoversWorld());
-  if (!messages.Lines().empty()) {
-    KeepOffHeaders();
-    KeepOffCards();
-  }
+  layer->ToggleClass("over-window", c.ui.open.CoversWorld());
   Follow(announcements, shownAnnouncements, /*areAnnouncements=*/true);
   Follow(messages, shownMessages, /*areAnnouncements=*/false);
   hint.Expire(c.Now());
   Follow(hint, shownHint, /*areAnnouncements=*/false);
   if (!announcements.Lines().empty()) bottom->Set(style::Bottom, ScreenAnnouncementBottom());
-}
-
-// If there is no room above a window, puts the messages between the texts and buttons of its header, or beside it.
-void ScreenMessages::KeepOffHeaders() {
-  constexpr float Above = 36, Inset = 8, Narrowest = 160;
-  const Rect free = c.ui.open.CoversWorld() ? FreeInHeader(c.document, Above) : Rect{};
-  if (std::exchange(besideHeader, free) == free) return;
-  if (free.width < Narrowest) {
-    top->Unset(style::Left).Unset(style::Right).Unset(style::Top);
-    return;
-  }
-  const float right = LaidOut(c.document.safe).width - free.MaxX();
-  top->Set(style::Left, free.x + Inset).Set(style::Right, right + Inset).Set(style::Top, free.y + Inset);
-}
-
-// Moves the messages below the cards of the target and of a duel, so that their buttons stay visible. On a phone there
-// is no room below an unfolded card.
-void ScreenMessages::KeepOffCards() {
-  constexpr float Gap = 4, LowestShare = 0.6f, OneLine = 24;
-  const Rect place = top->LayoutRect();
-  const float usual = place.y - belowCards, height = std::max(place.height, OneLine);
-  float free = usual;
-  for (const std::string_view name : {"#hud-target", "#hud-duel"}) {
-    const Rect card = SeenIn(c.document.safe, FindBlock(c.document.hud, name));
-    if (card.y < free + height && card.MaxY() > free && card.x < place.MaxX() && card.MaxX() > place.x)
-      free = card.MaxY() + Gap;
-  }
-  const bool hasRoom = !layer->HasClass("over-window") && free < LaidOut(c.document.safe).height * LowestShare;
-  const float now = hasRoom ? free - usual : 0;
-  if (std::exchange(belowCards, now) != now) top->Set(style::MarginTop, now);
 }
 
 void ScreenMessages::ShowHint(std::string text) {

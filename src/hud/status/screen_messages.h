@@ -26,8 +26,6 @@ class ScreenMessages {
   };
 
   void Follow(const ScreenTextList& list, Shown& shown, bool areAnnouncements) const;
-  void KeepOffHeaders();
-  void KeepOffCards();
   float ScreenAnnouncementBottom();
 
   const HudContext& c;
@@ -35,8 +33,7 @@ class ScreenMessages {
   ScreenTextList hint{1};
   Ref<Element> layer, bottom, top, middle;
   Shown shownAnnouncements, shownMessages, shownHint;
-  Rect besideHeader;
-  float lastBottom = 0, belowCards = 0;
+  float lastBottom = 0;
 };
 
 }  // namespace orvessa

@@ -1,6 +1,5 @@
 #include "community/duel/duel_senders.h"
 #include "inventory/panel/inventory_skills_panel.h"
-#include "sandbox/packets/message_packets.h"
 #include "session/senders/action_senders.h"
 #include "support/client/window_rig.h"
 
@@ -92,7 +91,7 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   EXPECT_FALSE(rig.Sees("#hud-duel"));
 }
 
-TEST(Duel, TheCardStaysInItsPlaceWhenATargetIsChosenAndNoMessageCoversIt) {
+TEST(Duel, TheCardStaysInItsPlaceWhenATargetIsChosen) {
   WindowRig rig;
   const auto card = [&] { return rig.player.Get("#hud-duel")->PanelRect(); };
   rig.Receive("fe 4e00 00000000");
@@ -102,18 +101,6 @@ TEST(Duel, TheCardStaysInItsPlaceWhenATargetIsChosenAndNoMessageCoversIt) {
   rig.Command("target Серый волк");
   rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-target"); });
   EXPECT_EQ(card().y, place);
-  rig.Receive(packets::ScreenText({.text = "Пора"}));
-  rig.Settle();
-  EXPECT_GE(rig.player.Get("#screen-messages-top")->PanelRect().y, card().MaxY());
-}
-
-TEST(Duel, OnAPhoneAMessageStandsBelowTheCard) {
-  WindowRig rig{{.width = 800, .height = 360}};
-  rig.Receive("fe 4e00 00000000");
-  rig.Advance(1);
-  rig.Receive(packets::ScreenText({.text = "Пора"}));
-  rig.Settle();
-  EXPECT_GE(rig.player.Get("#screen-messages-top")->PanelRect().y, rig.player.Get("#hud-duel")->PanelRect().MaxY());
 }
 
 TEST(Duel, OnAPhoneTheCardNeverCoversTheSkills) {
