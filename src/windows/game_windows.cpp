@@ -18,7 +18,6 @@
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
-#include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
 #include "ui/toolkit/interrupted_typing.h"
 #include "windows/shared/item_views.h"
@@ -31,7 +30,6 @@ using window_order::Host;
 using Kind = GameWindowKind;
 
 constexpr StepArea WindowArea{"[GameWindows]", "window"};
-constexpr double LeastNoticeSeconds = 1;
 // How long after the last press a window may open by itself. Whoever reads, walks or aims may make a longer pause.
 constexpr double ShortRest = 5, LongRest = 10;
 
@@ -453,7 +451,7 @@ std::int64_t GameWindows::ToolkitKey() {
   Entry* shown = ViewOf(window);
   key.Add(window, shown ? PlaceName(shown->place) : "", shown && slot.Pending());
   if (shown) Guard(*shown, "Key", [&] { shown->window->Key(key); });
-  return key.Finish() - forgotten;
+  return key.Finish();
 }
 
 void GameWindows::BuildToolkit(ToolkitUI::Parent layer) {
@@ -487,35 +485,11 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);
   if (frame.footer) built.KeepStatusLine();
-  const auto watchNotice = [this, &view] {
-    std::string notice = view.Notice();
-    if (notice == noticeShown) return;
-    noticeShown = std::move(notice);
-    noticeAt = client.clock.Now();
-  };
-  watchNotice();
-  const auto goesOn = [this, &entry, watchNotice](const Click& click) {
-    const bool types(click.target->Closest<TextField>());
-    if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
-    watchNotice();  // the notice may have changed since the window was built
-    // The notice answers the player's last press, which he repeats at the same place, so it stays for a while.
-    if (PressIsRepeated() && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) {
-      noticeAt = client.clock.Now();
-      return;
-    }
-    noticeShown.clear();
-    // The footer follows without a rebuild: rebuilding the window would undo what this click has just begun, such as an
-    // open list or the wait for a second tap.
-    const std::int64_t before = ToolkitKey();
-    Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
-    forgotten += ToolkitKey() - before;
-  };
-  built.body->On<Click>(goesOn, Phase::TrickleDown);  // before the pressed control sets a new notice
 }
 
 void GameWindows::BuildFooter(ToolkitUI::Parent footer, const GameWindow& view) {
   auto changed = [this, &view, status = ViewKey(), shown = std::int64_t(0)]() mutable {
-    status.Add(slot.notice, view.Busy(), forgotten);
+    status.Add(slot.notice, view.Busy());
     const std::int64_t now = status.Finish();
     return std::exchange(shown, now) != now;
   };

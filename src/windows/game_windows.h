@@ -144,9 +144,6 @@ class GameWindows final : public MainTasks {
   // How many windows and questions lay in front of the first window in the last frame, and behind the covered card.
   int inFront = 0, behindCard = 0;
   ViewKey key, hudKey;
-  std::int64_t forgotten = 0;  // number of changes of the key that only removed a notice
-  std::string noticeShown;
-  double noticeAt = 0;
   // When the player last pressed anything, and was in a fight.
   double pressedAt = -INFINITY, foughtAt = -INFINITY;
   double lastHp = 0;

@@ -25,7 +25,6 @@ class OlympiadWindow final : public GameWindow {
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return request.Pending() || watch.Pending() || world.ExitPending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

@@ -106,11 +106,9 @@ void RaidWindow::Reset() {
   view = {};
 }
 
-void RaidWindow::ForgetNotice() { notice = tab == Tab::Bosses ? MissingCatalogText() : ""; }
-
 void RaidWindow::SelectTab(Tab wanted) {
   tab = wanted;
-  ForgetNotice();
+  notice = tab == Tab::Bosses ? MissingCatalogText() : "";
   RequestTab().Detach();
 }
 

@@ -87,11 +87,6 @@ bool SidebarWindow::SidebarConfirmationValid() const {
          (!card->valid || card->valid()) && !sidebar.Pending() && sidebar.Fresh();
 }
 
-// A notice that asks for new data stays until they have arrived.
-void SidebarWindow::ForgetNotice() {
-  if (sidebar.Fresh() && !sidebar.Notice().empty()) sidebar.SetNotice("");
-}
-
 void SidebarWindow::BuildSidebarConfirmation(Parent parent) {
   if (!sidebar.confirmation) return;
   const bool valid = SidebarConfirmationValid();

@@ -47,7 +47,6 @@ class SidebarWindow : public GameWindow {
   void Close() override;
   void Reset() override { view = {}; }
   std::string Notice() const override { return sidebar.Pending() ? "" : sidebar.Notice(); }
-  void ForgetNotice() override;
   bool Busy() const override { return sidebar.Pending(); }
   void Key(ViewKey& key) const override;
   // Builds a list, the question below it, and the buttons of the footer.

@@ -97,10 +97,6 @@ void TeleportWindow::Open() {
   AskForFavorites().Detach();
 }
 
-void TeleportWindow::ForgetNotice() {
-  if (CurrentCatalog<TeleportCatalog>()) notice.clear();
-}
-
 void TeleportWindow::Close() { map.picture.reset(); }
 
 void TeleportWindow::Reset() {

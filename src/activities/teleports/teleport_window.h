@@ -28,7 +28,6 @@ class TeleportWindow final : public GameWindow {
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override;
   bool Busy() const override { return teleport.Pending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

@@ -14,7 +14,6 @@ class TrackedBoard : public ClanBoard {
 
  protected:
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return wait.Pending(); }
   bool Ready() const { return Online() && !wait.Pending(); }
   bool Waits(Action action) const { return wait.current == action; }

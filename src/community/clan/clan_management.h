@@ -22,7 +22,6 @@ class ClanManagement final : public WindowFeature {
   Task<> Confirm();
 
   std::string Notice() const;
-  void ForgetNotice() { notice.clear(); }
   bool Busy() const { return sending || store.Pending(); }
   void Key(ViewKey& key) const;
   void ResetView();

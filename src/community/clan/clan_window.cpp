@@ -96,11 +96,6 @@ WindowFrame ClanWindow::Frame() const {
 }
 
 std::string ClanWindow::Notice() const { return tab == Tab::Management ? management.Notice() : slot.notice; }
-void ClanWindow::ForgetNotice() {
-  slot.notice.clear();
-  management.ForgetNotice();
-}
-
 bool ClanWindow::Busy() const { return slot.Pending() || (tab == Tab::Management && management.Busy()); }
 
 void ClanWindow::Key(ViewKey& key) const {

@@ -32,7 +32,6 @@ class ClanWindow final : public ClanBoard {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
-  void ForgetNotice() override;
   bool Busy() const override;
   void Unanswered() override;
   void Key(ViewKey& key) const override;

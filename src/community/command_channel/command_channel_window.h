@@ -21,9 +21,6 @@ class CommandChannelWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override {
-    if (!notice.empty()) Say("");
-  }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 

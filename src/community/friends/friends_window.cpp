@@ -46,12 +46,6 @@ void FriendsWindow::Say(std::string text) {
   ++changes;
 }
 
-// The notice of a pending operation stays until it has ended.
-void FriendsWindow::ForgetNotice() {
-  slot.notice.clear();
-  if (!operation.Pending() && (serverMessage || !notice.empty())) Say("");
-}
-
 void FriendsWindow::Tell(std::string text) {
   if (!text.empty() && slot.Window() != GameWindowKind::Friends)
     Stores().chat.Append({.channel = ChatChannel::System, .text = text});

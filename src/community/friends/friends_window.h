@@ -55,7 +55,6 @@ class FriendsWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
-  void ForgetNotice() override;
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 

@@ -42,10 +42,6 @@ PartyMatchingWindow::Baseline PartyMatchingWindow::Current() const {
   return {store.OwnerEpoch(), store.RoomEpoch(), store.RoomRevision(), store.MembersRevision()};
 }
 
-void PartyMatchingWindow::ForgetNotice() {
-  if (!operation.Pending() && !notice.empty()) Say("");
-}
-
 void PartyMatchingWindow::Say(std::string text) {
   notice = std::move(text);
   ++changes;
@@ -342,7 +338,6 @@ void PartyMatchingWindow::ShowInvitation() {
   if (!invitation) return asking.ForgetNews();
   if (!asking.Opens(invitation->generation, news)) return;
   question.reset();
-  ForgetNotice();
   visible = true;
   slot.ShowQuestion(GameWindowKind::PartyMatching);
 }

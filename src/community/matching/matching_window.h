@@ -65,7 +65,6 @@ class PartyMatchingWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override;
   bool Busy() const override { return operation.Pending() && !uncertain; }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

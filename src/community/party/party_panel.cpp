@@ -260,10 +260,6 @@ void PartyPanel::DropQuestions() {
   ++changes;
 }
 
-void PartyPanel::ForgetNotice() {
-  if (!operation.Pending() && !notice.empty()) Say("");
-}
-
 void PartyPanel::Say(std::string text) {
   notice = std::move(text);
   ++changes;

@@ -38,7 +38,6 @@ class PartyPanel final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
-  void ForgetNotice() override;
   bool Busy() const override { return operation.Pending() && !uncertain; }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

@@ -50,7 +50,6 @@ class ResidencesWindow final : public ClanBoard {
   void Close() override;
   void Reset() override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return waits.Any() || ActionPending(); }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override;

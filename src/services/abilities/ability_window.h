@@ -45,7 +45,6 @@ class AbilityWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return waiting || listRequested; }
   void Key(ViewKey& key) const override { key.Add(revision, notice); }
   void Build(const ToolkitWindow& window) override;

@@ -33,7 +33,6 @@ class ClassTreeWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return opening.Pending() || change.Pending(); }
   void Key(ViewKey& key) const override { key.Add(revision, notice, Online()); }
   void Build(const ToolkitWindow& window) override;

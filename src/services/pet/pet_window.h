@@ -42,7 +42,6 @@ class PetWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return sending; }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

@@ -96,10 +96,6 @@ class PrivateStoresStore {
   std::int64_t OstraAtList() const { return ostraAtList; }
   const std::string& Title() const { return title; }
   const std::string& Notice() const { return notice; }
-  // A notice that asks for a new list stays until the list has arrived.
-  void ForgetNotice() {
-    if (fresh) notice.clear();
-  }
   std::int64_t CompletedTrades() const { return completedTrades; }
   const Snapshot<PrivateStoreRows>& Rows() const { return rows; }
   const Snapshot<PrivateStoreRows>& Available() const { return available; }  // items that the own store could hold

@@ -57,9 +57,6 @@ class MultiSellPanel final : public FallbackWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override {
-    if (!Pending()) notice.clear();  // while waiting, it explains why nothing can be pressed
-  }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }

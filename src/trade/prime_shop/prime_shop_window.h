@@ -34,7 +34,6 @@ class PrimeShopWindow final : public GameWindow {
   void BuildHud(Parent hud, Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return Buying(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

@@ -205,15 +205,10 @@ void PrivateStoresWindow::Observe() {
   }
 }
 
-void PrivateStoresWindow::ForgetNotice() {
-  notice.clear();
-  store.ForgetNotice();
-}
-
 // Called for all windows whenever one of them closes.
 void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;
-  ForgetNotice();
+  notice.clear();
   nextAction = -1;
   store.Close();
   leftSetUp = true;

@@ -48,7 +48,6 @@ class PrivateStoresWindow final : public GameWindow {
   void Open() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }
-  void ForgetNotice() override;
   bool Busy() const override { return store.Pending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;

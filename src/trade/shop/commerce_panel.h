@@ -87,9 +87,6 @@ class CommercePanel final : public FallbackWindow {
   void Open() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  void ForgetNotice() override {
-    if (!Awaiting()) notice.clear();  // while waiting, it explains why nothing can be pressed
-  }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }

@@ -246,11 +246,8 @@ void ShopView::BuildSummary(Parent footer) {
                       {.name = "commerce-clear", .enabled = panel.CanEdit() && !Cart().IsEmpty()});
   request = slot.toolkit.Request(actions, DealVerb(), [this] { return panel.Submit(); },
                                  {.name = "commerce-go", .kind = ButtonKind::Primary});
-  // The balance and the notice change without a rebuild.
-  total->Every(BalanceSeconds, [this, seen = ViewKey(), shown = std::int64_t(0)]() mutable {
-    seen.Add(panel.Money(), panel.notice);
-    const std::int64_t now = seen.Finish();
-    if (std::exchange(shown, now) != now) RefreshSummary();
+  total->Every(BalanceSeconds, [this, shown = panel.Money()]() mutable {
+    if (std::exchange(shown, panel.Money()) != panel.Money()) RefreshSummary();
   });
 }
 

@@ -16,7 +16,6 @@ namespace {
 
 constexpr float PickerMargin = 4, PickerGap = 6;
 constexpr int QuantityDigits = 19;
-constexpr double NoticeSeconds = 0.2;
 
 }  // namespace
 
@@ -85,10 +84,7 @@ void TradeView::BuildTrade(Parent body) {
   const Ref<Element> lists = ToolkitUI::Box(offers, "commerce-offer-lists");
   BuildOffer(lists, /*own=*/true);
   BuildOffer(lists, /*own=*/false);
-  if (!panel.notice.empty()) {
-    const Ref<Label> note = ToolkitUI::Text(offers, panel.notice, "commerce-short commerce-trade-error");
-    note->Every(NoticeSeconds, [this, note] { note->Show(!panel.notice.empty()); });  // a tap may remove the notice
-  }
+  if (!panel.notice.empty()) ToolkitUI::Text(offers, panel.notice, "commerce-short commerce-trade-error");
   const Ref<Element> actions = ToolkitUI::Box(offers, "row commerce-actions commerce-trade-actions");
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.Dismiss(); },
                       {.name = "commerce-cancel", .kind = ButtonKind::Weighty, .classes = "commerce-cancel"});

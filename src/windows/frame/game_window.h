@@ -149,9 +149,6 @@ class GameWindow : public WindowFeature {
   virtual WindowFrame Frame() const = 0;
   // The footer follows slot.notice and Busy without a rebuild. An override with another source must add it to the key.
   virtual std::string Notice() const { return slot.notice; }
-  // Called when the player goes on to another page or choice, so that the notice would refer to the previous one. Not
-  // called while Busy.
-  virtual void ForgetNotice() { slot.notice.clear(); }
   virtual bool Busy() const { return slot.Pending(); }
   // Called when a request of slot.Run was not answered in time. Sets the notice.
   virtual void Unanswered();

@@ -94,7 +94,6 @@ TEST_F(ClanDevelopment, ABasketIsBoughtLineByLineWhereverThePlayerLooks) {
   EXPECT_TRUE(rig.Sees("Покупка завершена."));
   rig.Tap("#clan-development-tab-4");
   EXPECT_TRUE(rig.Sees("Выберите товар слева"));
-  EXPECT_FALSE(rig.Sees("Покупка завершена.")) << "that was said on the page before";
 }
 
 TEST_F(ClanDevelopment, AClosedWindowEndsTheRunAndTheRestIsNotCalledBought) {

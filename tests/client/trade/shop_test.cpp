@@ -193,12 +193,11 @@ TEST_F(Trade, TwoTapsOnGoodsAddThemAndOneShowsTheirCard) {
   rig.Settle();
   EXPECT_EQ(panel.cart.Chosen(1539), 1);
   rig.Tap("#commerce-go");
-  ASSERT_TRUE(rig.Sees("Покупка совершена"));  // the next tap closes this notice
+  ASSERT_TRUE(rig.Sees("Покупка совершена"));
   for (const char* amount : {"1", "4"}) {
     tap();
     rig.player.Wait(0.4);
     ASSERT_TRUE(rig.Sees("#card-amount"));
-    rig.Until([&] { return !rig.Sees("Покупка совершена"); });
     rig.Type("#card-amount", amount);
     rig.Tap("#card-add");
   }
@@ -305,9 +304,7 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
     EXPECT_EQ(panel.TradeItemLocked(object), locked);
     EXPECT_TRUE(panel.CanEdit());
   }
-  ASSERT_TRUE(rig.Sees(".commerce-trade-error"));
-  rig.Tap("Ваш инвентарь");
-  rig.Until([&] { return !rig.Sees(".commerce-trade-error"); });
+  EXPECT_TRUE(rig.Sees(".commerce-trade-error"));
   rig.Tap("#commerce-cancel");
   EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
