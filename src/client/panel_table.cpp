@@ -1,7 +1,6 @@
 #include "client/panel_table.h"
 
 #include "client/client_features.h"
-#include "community/duel/duel_window.h"
 #include "controls/control_features.h"
 #include "inventory/actions/actions_page.h"
 #include "inventory/character/character_page.h"
@@ -53,9 +52,6 @@ void AddPanelPages(ClientFeatures& features) {
   controls.movement.hooks.cancelMacro = [&panel] { panel.macros.CancelMacro(); };
   features.lobby.characterCreated = CombatRingLayout::MarkCreated;
   controls.aim.closeSkillsPanel = [&panel] { panel.Close(); };
-  features.windows->Get<DuelWindow>().closePanel = [&panel] {
-    if (panel.Tab() != PanelTab::Macros) panel.Close();
-  };
 }
 
 }  // namespace orvessa

@@ -76,19 +76,19 @@ void AddWindows(ClientFeatures& features) {
   auto& dialogue = windows.Add<NpcDialogueWindow>(Kind::Dialogue, npcInfo);
   windows.Add<ServerFormWindow>(Kind::ServerForm);
 
-  auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation, chat);
-  auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation, chat);
+  auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
+  auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation);
   auto& party = windows.Add<PartyPanel>(Kind::Party, partyRecords, partyInvitation);
-  windows.Add<PartyMatchingWindow>(Kind::PartyMatching, party, chat);
-  windows.Add<CommandChannelWindow>(Kind::CommandChannel, chat);
+  windows.Add<PartyMatchingWindow>(Kind::PartyMatching, party);
+  windows.Add<CommandChannelWindow>(Kind::CommandChannel);
   auto& social = windows.Add<SocialRecords>(Step::SocialRecords);
-  auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow, chat);
-  windows.Add<DuelWindow>(Kind::Duel, friends, chat);
+  auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow);
+  windows.Add<DuelWindow>(Kind::Duel, friends);
   windows.Add<MailWindow>(Kind::Mail);
 
   auto& clanManagement = windows.Add<ClanManagement>(Step::ClanManagement);
   auto& clanRelations = windows.Add<ClanRelations>(Step::ClanRelations);
-  windows.Add<ClanInvitations>(Step::ClanInvitation, features.ui, clanRelations, chat).Join(features.uiPass);
+  windows.Add<ClanInvitations>(Step::ClanInvitation, features.ui, clanRelations).Join(features.uiPass);
   auto& clanSearch = windows.Add<ClanSearchWindow>(Kind::ClanSearch);
   auto& clanDevelopment = windows.Add<ClanDevelopmentWindow>(Kind::ClanDevelopment, clanSearch);
   auto& emblems = windows.Add<EmblemEditor>(Kind::ResidenceEmblem, clanManagement.store, dialogue,
@@ -142,8 +142,8 @@ void AddWindows(ClientFeatures& features) {
   auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
 
-  auto& commerce = windows.Add<CommercePanel>(Kind::Commerce, chat);
-  windows.Add<TradeInvitation>(Step::TradeInvitation, commerce, chat);
+  auto& commerce = windows.Add<CommercePanel>(Kind::Commerce);
+  windows.Add<TradeInvitation>(Step::TradeInvitation, commerce);
   windows.Add<MultiSellPanel>(Kind::MultiSell);
   windows.Add<PrimeShopWindow>(Kind::PrimeShop);
   windows.Add<PrivateStoresWindow>(Kind::PrivateStores);

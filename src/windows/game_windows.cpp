@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/device/device.h"
-#include "engine/device/soft_keyboard.h"
-#include "engine/input/input.h"
 #include "engine/ui/panels.h"
 #include "measure/crash_reports.h"
 #include "measure/run_step.h"
@@ -14,12 +11,10 @@
 #include "runtime/log.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/friends/social_store.h"
-#include "state/inventory/automation.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
 #include "ui/shell/ui_pass.h"
-#include "ui/toolkit/interrupted_typing.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
 
@@ -30,8 +25,6 @@ using window_order::Host;
 using Kind = GameWindowKind;
 
 constexpr StepArea WindowArea{"[GameWindows]", "window"};
-// How long after the last press a window may open by itself. Whoever reads, walks or aims may make a longer pause.
-constexpr double ShortRest = 5, LongRest = 10;
 
 std::string_view PlaceName(const window_order::Place& place) {
   const Kind* kind = std::get_if<Kind>(&place);
@@ -168,10 +161,8 @@ void GameWindows::RouteFault(Entry& route, std::string_view stage, const std::ex
     route.disabled = true;
     LogError(WindowArea.tag, ' ', name, " reset failed: ", DescribeError(second));
   }
-  if (route.place == Place(window)) {
-    LeaveCovered();
-    SetWindow(Kind::Closed);
-  }
+  if (route.place == Place(behind)) behind = Kind::Closed;
+  if (route.place == Place(window)) SetWindow(std::exchange(behind, Kind::Closed));
 }
 
 // ---- The slot
@@ -182,77 +173,42 @@ void GameWindows::SetWindow(Kind kind) {
   ui.open.windowKind = int(kind);
   slot.request.Forget();
   slot.notice.clear();
-  slot.forQuestion = false;
 }
 
 void GameWindows::Leave(Kind kind) {
   if (Entry* left = Find(kind)) Guard(*left, "Leaving", [&] { left->window->Leaving(); });
 }
 
-void GameWindows::LeaveCovered() {
-  for (const Covered& left : std::exchange(covered, {})) Leave(left.kind);
-}
-
 void GameWindows::Show(Kind kind) {
   if (!ViewOf(kind)) return;
   if (kind != window) {
-    if (inFront > 0) slot.toolkit.HideTooltip();  // the card belongs to what is covered
     Leave(window);
-    LeaveCovered();
+    if (behind != kind) Leave(behind);
+    behind = Kind::Closed;
   }
-  SetWindow(kind);
-}
-
-void GameWindows::ShowInFront(Kind kind) {
-  if (!ViewOf(kind)) return;
-  if (kind != window) covered.push_back({window, slot.forQuestion});
   SetWindow(kind);
 }
 
 void GameWindows::ShowQuestion(Kind kind) {
   if (!ViewOf(kind)) return;
-  const bool only = kind != window || slot.forQuestion;
-  ShowInFront(kind);
-  slot.forQuestion = only;
-  questionAt = client.clock.Now();
-}
-
-void GameWindows::EndQuestion(Kind kind, bool hasResult) {
-  if (window != kind) {  // the question has lapsed behind another one
-    const auto hidden = std::ranges::find(covered, kind, &Covered::kind);
-    if (hidden != covered.end() && hidden->forQuestion && !hasResult) Close(kind);
-    return;
+  slot.toolkit.HideTooltip();  // it would lie over the question
+  if (kind != window && (behind == Kind::Closed || behind == kind)) {
+    behind = window;
+  } else if (kind != window) {
+    Leave(window);  // an earlier question, which has replaced what lies behind
   }
-  // A window that stays belongs to the player, and does not close after the next question.
-  if (!std::exchange(slot.forQuestion, false) || HoldsText()) return;
-  const bool overWorld = covered.back().kind == Kind::Closed && !ui.open.inventoryPanel;
-  if (!hasResult || !overWorld) CloseShown();
-}
-
-void GameWindows::LapseQuestion(Kind kind) {
-  // No question opens by itself so soon after a press: the player has opened this one, or has gone on in its window.
-  if (ViewOf(window) == Find(kind) && pressedAt > questionAt - ShortRest) {
-    slot.forQuestion = false;
-  } else {
-    EndQuestion(kind, /*hasResult=*/false);
-  }
-}
-
-void GameWindows::CloseShown() {
-  if (covered.empty() || covered.back().kind == Kind::Closed) return Close();
-  Leave(window);
-  const Covered next = covered.back();
-  covered.pop_back();
-  SetWindow(next.kind);
-  slot.forQuestion = next.forQuestion;
+  SetWindow(kind);
 }
 
 void GameWindows::Close(Kind kind) {
-  if (kind == window) return CloseShown();
-  if (!IsOpen(kind)) return;
-  if (covered.front().kind == kind) covered.front() = {};  // the questions lie over the world now
-  std::erase_if(covered, [kind](const Covered& each) { return each.kind == kind; });
-  Leave(kind);
+  if (kind == behind) {
+    Leave(std::exchange(behind, Kind::Closed));
+  } else if (kind == window && behind == Kind::Closed) {
+    Close();
+  } else if (kind == window) {
+    Leave(window);
+    SetWindow(std::exchange(behind, Kind::Closed));
+  }
 }
 
 void GameWindows::Open(Kind kind) {
@@ -264,7 +220,7 @@ void GameWindows::Open(Kind kind) {
 
 void GameWindows::Close() {
   if (std::exchange(closing, true)) return;
-  LeaveCovered();
+  Leave(std::exchange(behind, Kind::Closed));
   for (Entry& entry : entries) entry.wasVisible = false;
   TellAll("Close", &WindowFeature::Close);
   SetWindow(Kind::Closed);
@@ -284,54 +240,6 @@ void GameWindows::Reset() {
   TellAll("Reset", &WindowFeature::Reset);
   entered = false;
   items->Release();
-}
-
-bool GameWindows::IsOpen(Kind kind) const {
-  return kind == window || std::ranges::count(covered, kind, &Covered::kind) > 0;
-}
-
-bool GameWindows::IsIdle() const {
-  if (IsTyping() || IsBusy() || ui.open.clanInvitation) return false;
-  const Entry* shown = ViewOf(window);
-  if (!shown) return !ui.open.CoversWorld();
-  return !shown->window->StandsInFor(window) && !shown->window->IsNeeded() && !HoldsText();
-}
-
-// Returns whether something is typed in the open window.
-bool GameWindows::HoldsText() const {
-  // What takes the keys for the field behind a question is unseen.
-  const auto holdsText = [](const Ref<TextField>& field) { return field->IsPickable() && !field->Value().empty(); };
-  return shell && std::ranges::any_of(shell->FindAll<TextField>(), holdsText);
-}
-
-void GameWindows::ObservePresses() {
-  const Engine& engine = Engine::Current();
-  const Input& input = engine.input;
-  const double now = client.clock.Now();
-  const auto& keyboard = engine.device.keyboard;  // reports no keys
-  if (input.Stick() != Vec2(0) || !input.Touches().empty() || input.Held(Key::Any) || input.Pressed(Key::Any) ||
-      (keyboard && keyboard->State() == KeyboardState::Open))
-    pressedAt = now;
-
-  const WorldEntity* player = client.stores.world.Player();
-  const double hp = player ? player->hp : 0;
-  const bool fights = player && player->combatVisuals && player->combatVisuals->attackStance;
-  if (std::exchange(lastHp, hp) > hp || fights) foughtAt = now;
-}
-
-// Returns whether the player is about to press something, so that a window that opened by itself would take his press.
-// A fight needs no presses, and disturbs as well. A target alone is no fight: near monsters, one is chosen
-// automatically.
-bool GameWindows::IsBusy() const {
-  const WorldEntity* player = client.stores.world.Player();
-  const auto& automation = client.stores.automation;
-  const bool huntsByItself = automation.HasSettings() && automation.Settings().active;
-  const double now = client.clock.Now();
-  if ((!huntsByItself && now - foughtAt < ShortRest) || slot.toolkit.TooltipHasField()) return true;
-  const WorldEntity* target = client.stores.world.Find(client.stores.TargetId());
-  const bool aims = target && target->attackable && !target->dead;
-  const bool acts = IsOpen() || aims || (player && player->moving);
-  return now - pressedAt < (acts ? LongRest : ShortRest);
 }
 
 // ---- The one request
@@ -419,7 +327,6 @@ void GameWindows::ObserveEntry() {
 
 void GameWindows::Observe() {
   ObserveEntry();
-  ObservePresses();
   Walk(window_order::Observe, [this](Entry* entry, Host) {
     if (!entry) {
       ObserveRequestTimeout();
@@ -427,24 +334,13 @@ void GameWindows::Observe() {
     }
     Guard(*entry, "Observe", [&] {
       const Kind* kind = std::get_if<Kind>(&entry->place);
-      const bool visible = kind && IsOpen(*kind);
+      const bool visible = kind && (*kind == window || *kind == behind);
       if (std::exchange(entry->wasVisible, visible) && !visible && entry->route) entry->feature->Close();
       entry->feature->Observe();
     });
     return false;
   });
   items->Observe(Engine::Current().frame.now);
-  if (IsOpen() && !ViewOf(window)) Close();  // a prompt has closed, and there is no window behind it
-  CoverCard();
-}
-
-// Puts an open card out of sight when a question or window comes up in front of its own one, until that has gone.
-void GameWindows::CoverCard() {
-  const Entry* shown = ViewOf(window);
-  const bool standsIn = shown && shown->window->StandsInFor(window);
-  const int now = int(covered.size()) + ui.open.clanInvitation + standsIn, before = std::exchange(inFront, now);
-  if (now > before && slot.toolkit.CoverTooltip()) behindCard = before;
-  if (now < before && now <= behindCard) slot.toolkit.UncoverTooltip();
 }
 
 std::int64_t GameWindows::ToolkitKey() {
@@ -471,8 +367,6 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   const ToolkitWindow built = slot.toolkit.Window(layer, frame.title, [this, &entry] {
     if (ViewOf(window) == &entry) Guard(entry, "Dismiss", [&] { entry.window->Dismiss(); });
   });
-  shell = built.shell;
-  if (slot.forQuestion) InterruptTyping(shell);
   built.cross->SetName("window-close");
   built.shell->SetName(frame.name.empty() ? Concat("window-", PlaceName(entry.place)) : frame.name);
   built.shell->AddClass(frame.classes);

@@ -44,17 +44,11 @@ class GameWindows final : public MainTasks {
   // Whether the table has a window of this kind. Without one, no button for it is needed.
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
   // These are described at WindowSlot.
-  bool IsOpen(GameWindowKind kind) const;
-  bool IsIdle() const;
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
-  void ShowInFront(GameWindowKind kind);
   void ShowQuestion(GameWindowKind kind);
-  void EndQuestion(GameWindowKind kind, bool hasResult);
-  void LapseQuestion(GameWindowKind kind);
-  void CloseShown();  // WindowSlot::Close
   void Close(GameWindowKind kind);
-  // Closes also the windows whose place a question has taken.
+  // Closes the open window and the one behind it.
   void Close();
   Task<> Run(AsyncAction request);
   void Answered(GameWindowKind kind);
@@ -92,12 +86,6 @@ class GameWindows final : public MainTasks {
     bool disabled = false, wasVisible = false;
   };
 
-  // What another window has come in front of. Closed stands for the world or the bag.
-  struct Covered {
-    GameWindowKind kind = GameWindowKind::Closed;
-    bool forQuestion = false;  // the value of WindowSlot::forQuestion
-  };
-
   // One station of Walk: a feature, or a step of the host.
   struct Stop {
     Entry* entry = nullptr;
@@ -110,10 +98,6 @@ class GameWindows final : public MainTasks {
   const std::vector<Stop>& WayOf(std::span<const Place> order);
   void SetWindow(GameWindowKind kind);
   void Leave(GameWindowKind kind);
-  void LeaveCovered();
-  bool HoldsText() const;
-  bool IsBusy() const;
-  void CoverCard();
   // Visits the features in order, until `visit` returns true.
   template <class F>
   bool Walk(std::span<const Place> order, F visit);
@@ -129,7 +113,6 @@ class GameWindows final : public MainTasks {
   void Reject();
   void ObserveRequestTimeout();
   void ObserveEntry();
-  void ObservePresses();
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
@@ -137,18 +120,12 @@ class GameWindows final : public MainTasks {
   UiState& ui;
   mutable std::deque<Entry> entries;
   std::map<const Place*, std::vector<Stop>> ways;  // by the list from which they were made
-  GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
-  std::vector<Covered> covered;  // the latest last
+  GameWindowKind window = GameWindowKind::Closed;  // the open one
+  GameWindowKind behind = GameWindowKind::Closed;  // the one that a question has replaced
+  GameWindowKind waitingFor = GameWindowKind::Closed;
   bool closing = false, entered = false;
   CharacterIdentity character;  // the last one in the world
-  // How many windows and questions lay in front of the first window in the last frame, and behind the covered card.
-  int inFront = 0, behindCard = 0;
   ViewKey key, hudKey;
-  // When the player last pressed anything, and was in a fight.
-  double pressedAt = -INFINITY, foughtAt = -INFINITY;
-  double lastHp = 0;
-  double questionAt = 0;  // when the last question has opened a window
-  Ref<Element> shell;     // of the window that was built last
 };
 
 }  // namespace orvessa

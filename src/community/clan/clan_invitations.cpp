@@ -6,16 +6,13 @@
 #include "session/senders/social_senders.h"
 #include "ui/presses/presses.h"
 #include "ui/shell/ui_pass.h"
-#include "ui/toolkit/interrupted_typing.h"
-#include "windows/chat/chat_lines.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {
 
 void ClanInvitations::Join(UiPass& uiPass) {
   uiPass.AddKey("clanInvitationKey", [this] {
-    // The sum is unique, as both only grow.
-    return 2 * (Invitations().Revision() + relations.store.InvitationRevision()) + shown;
+    return Invitations().Revision() + relations.store.InvitationRevision();  // the sum is unique, as both only grow
   });
   uiPass.modals.insert(uiPass.modals.begin(), {"clan invitation", [this] { return slot.client.InWorld() && Visible(); },
                                                [this](const Ref<Element>& layer) { Build(layer); }});
@@ -24,15 +21,7 @@ void ClanInvitations::Join(UiPass& uiPass) {
 void ClanInvitations::Observe() {
   Invitations().Observe(Now());
   if (AllyPrompt() && Now() >= relations.InvitationDeadline()) AnswerAllyInvitation(AllyPrompt(), false).Detach();
-  shown &= Asks();
-  Snapshot<void> question = AllyPrompt();
-  if (Invitations().Prompt()) question = Invitations().Prompt();
-  if (std::exchange(asked, question) != question) {
-    chat.ForgetAtTop(std::exchange(told, {}));
-    if (question && !shown) Ask();
-  }
-  const bool inClan = slot.IsOpen(GameWindowKind::Clan);
-  if (!std::exchange(clanWasOpen, inClan) && inClan) Show();
+  if (Visible() > ui.open.clanInvitation) slot.toolkit.HideTooltip();  // it would lie over the question
   ui.open.clanInvitation = Visible();
 }
 
@@ -65,24 +54,6 @@ Task<> ClanInvitations::SendAllyAnswer(bool accepted) {
   if (relations.shown.alliance) co_await relations.RequestAlliance();
 }
 
-void ClanInvitations::Ask() {
-  if (MayAsk(slot)) return Show();
-  told = News();
-  chat.TellAtTop(told, [this] { Show(); });
-}
-
-void ClanInvitations::Show() {
-  if (!Asks()) return;
-  shown = true;
-  chat.ForgetAtTop(std::exchange(told, {}));
-}
-
-std::string ClanInvitations::News() const {
-  if (const auto& prompt = Invitations().Prompt())
-    return Concat(prompt->inviterName, " · ", L::F("Приглашает тебя в клан «{0}».", prompt->clanName));
-  return Concat(AllyPrompt()->requestorName, " · ", L::T("Приглашает твой клан в альянс"));
-}
-
 void ClanInvitations::Build(ToolkitUI::Parent layer) {
   if (!Invitations().Visible()) return BuildAllyPrompt(layer, AllyPrompt());
   const Snapshot<ClanInvitation> prompt = Invitations().Prompt();
@@ -93,7 +64,6 @@ void ClanInvitations::Build(ToolkitUI::Parent layer) {
       slot.toolkit.Window(layer, L::T("Приглашение в клан"), Invitations().Sending() ? nullptr : close);
   window.shell->SetName("clan-invitation");
   window.shell->AddClass("invitation-dialog");
-  InterruptTyping(window.shell);
   if (prompt) {
     BuildClanPrompt(window, prompt);
   } else {

@@ -30,6 +30,7 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
   if (store.InvitationGeneration() != invitation) {
     inviting = false;
     destroying.armed.clear();
+    slot.ShowQuestion(GameWindowKind::CommandChannel);
   }
   if (store.MembershipRevision() != membership) {
     destroying.armed.clear();
@@ -40,14 +41,7 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
 }
 
 void CommandChannelWindow::Observe() {
-  if (!store.Inviter()) return asking.ForgetNews();
-  const std::int64_t invitation = store.InvitationGeneration();
-  if (Now() >= store.InvitationDeadline()) {
-    slot.LapseQuestion(GameWindowKind::CommandChannel);
-    return Answer(invitation, false).Detach();
-  }
-  const auto news = [this] { return L::F("{0} приглашает вашу группу в командный канал", *store.Inviter()); };
-  if (asking.Opens(invitation, news)) slot.ShowQuestion(GameWindowKind::CommandChannel);
+  if (store.Inviter() && Now() >= store.InvitationDeadline()) Answer(store.InvitationGeneration(), false).Detach();
 }
 
 void CommandChannelWindow::Open() {
@@ -73,7 +67,6 @@ void CommandChannelWindow::Reset() {
 
 Task<> CommandChannelWindow::Answer(std::int64_t generation, bool accepted) {
   if (!store.TakeInvitation(generation) || !InWorld()) co_return;
-  slot.EndQuestion(GameWindowKind::CommandChannel, /*hasResult=*/accepted);
   if (co_await FailureOf(senders::AnswerCommandChannel, accepted))
     Say(L::T("Ответ не отправлен. Проверьте подключение."));
 }

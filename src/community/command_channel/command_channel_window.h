@@ -3,15 +3,14 @@
 #include "state/command_channel/command_channel_requests.h"
 #include "state/command_channel/command_channel_store.h"
 #include "ui/presses/second_press.h"
-#include "windows/invitations/waiting_question.h"
+#include "windows/frame/game_window.h"
 
 namespace orvessa {
 
 // The window of the party's command channel: its parties and their members, and an invitation to a channel.
 class CommandChannelWindow final : public GameWindow {
  public:
-  CommandChannelWindow(WindowSlot& slot, ChatLines& chat)
-      : GameWindow(slot), asking(slot, chat, GameWindowKind::CommandChannel) {}
+  using GameWindow::GameWindow;
 
  private:
   bool Apply(const WorldPacket& packet) override;
@@ -54,7 +53,6 @@ class CommandChannelWindow final : public GameWindow {
   bool inviting = false;
   std::optional<double> rosterAskedAt;
   std::int64_t changes = 0;  // number of changes of the view
-  WaitingQuestion asking;
 };
 
 }  // namespace orvessa

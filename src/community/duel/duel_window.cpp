@@ -7,8 +7,6 @@
 #include "community/friends/friends_window.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
-#include "ui/toolkit/interrupted_typing.h"
-#include "windows/chat/chat_lines.h"
 
 namespace orvessa {
 namespace {
@@ -51,9 +49,21 @@ void DuelWindow::Begin(double packetAge) {
   IncomingInvitation::Begin(packetAge);
 }
 
+bool DuelWindow::MayOpen() const {
+  using enum GameWindowKind;
+  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map, Duel};
+  return std::ranges::count(Interruptible, slot.Window()) > 0;
+}
+
 void DuelWindow::Observe() {
   if (LapsesUnseen()) store.DismissRequest(asked);  // a challenge is not refused in the name of who has not seen it
   IncomingInvitation::Observe();
+  if (Held() && slot.Window() == GameWindowKind::Closed) slot.ShowQuestion(GameWindowKind::Duel);
+}
+
+// Called for all windows whenever one of them closes.
+void DuelWindow::Close() {
+  if (slot.Window() == GameWindowKind::Duel) Refuse();
 }
 
 std::string DuelWindow::Title() const {
@@ -72,11 +82,7 @@ InvitationView DuelWindow::View() const {
 
 Task<bool> DuelWindow::Answer(bool accepted) {
   store.DismissRequest(asked);
-  if (accepted) {
-    StopTyping();
-    while (slot.Window() != GameWindowKind::Closed && ExpectsQuestions(slot.Window())) slot.Close();
-    if (closePanel) closePanel();
-  }
+  if (accepted) slot.Close();  // what the challenge had replaced would cover the duel
   return senders::AnswerDuel(Session(), store.RequestParty(), accepted);
 }
 

@@ -5,32 +5,30 @@
 
 namespace orvessa {
 
-class ChatLines;
 class FriendsWindow;
 
 // The challenge to a duel, and the card of a running one.
 class DuelWindow final : public IncomingInvitation {
  public:
   // `friends` receives the relation packets that are not about duels.
-  DuelWindow(WindowSlot& slot, FriendsWindow& friends, ChatLines& chat)
-      : IncomingInvitation(slot, GameWindowKind::Duel, chat), friends(friends) {}
+  DuelWindow(WindowSlot& slot, FriendsWindow& friends)
+      : IncomingInvitation(slot, GameWindowKind::Duel), friends(friends) {}
 
   // Throws InvalidOperationError, with a message for the player, when it is not possible now.
   Task<> ChallengeDuel(std::string target, bool party);
   // Returns nothing without a duel.
   std::optional<Task<>> SurrenderDuel();
 
-  // Closes the panel of the bag and the settings, which would hide the beginning of a duel.
-  std::function<void()> closePanel;
-
  private:
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override;
   void Observe() override;
+  void Close() override;
   void Reset() override;
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 
   void Begin(double packetAge) override;
+  bool MayOpen() const override;
   bool Current() const override { return store.Requester() && store.RequestGeneration() == asked; }
   bool LeavesNothing() const override { return true; }
   std::string Title() const override;

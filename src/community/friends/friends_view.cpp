@@ -59,12 +59,12 @@ WindowFrame FriendsWindow::Frame() const {
 std::string FriendsWindow::Notice() const {
   if (serverMessage) return slot.messages.PlainMessageText(*serverMessage);
   if (!notice.empty()) return notice;
-  return slot.notice.empty() && invitation.Pending() ? WaitingText() : slot.notice;
+  return slot.notice;
 }
 
 void FriendsWindow::Key(ViewKey& key) const {
   key.Add(Social().Revision(), records.friendsReceived, blockList.Revision(), contacts.Revision(), changes,
-          operation.current, invitation.Pending());
+          operation.current);
   if (serverMessage) key.Add(MessageTexts::MessageLabelKey());
 }
 
@@ -164,7 +164,7 @@ void FriendsWindow::BuildFriends(Parent list) {
                      .button = L::T("Пригласить"),
                      .text = friendName,
                      .maxLength = MaximumPlayerNameLength,
-                     .allowed = [this] { return Idle(); },
+                     .allowed = [this] { return !operation.Pending(); },
                      .add = [this] { return InviteFriend(friendName); }});
   if (Social().Friends()->empty()) {
     if (!records.friendsReceived && slot.Pending()) {
@@ -188,7 +188,7 @@ void FriendsWindow::BuildFriends(Parent list) {
 
 void FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
   const std::string& name = entry.name;
-  const bool idle = Idle();
+  const bool idle = !operation.Pending();
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
   const auto named = [id = entry.id](std::string_view action) { return Concat("friends-", action, '-', id); };
   if (removing == name) {

@@ -6,7 +6,6 @@
 #include "community/friends/relation_senders.h"
 #include "session/senders/social_senders.h"
 #include "state/friends/social_store.h"
-#include "windows/chat/chat_lines.h"
 #include "windows/chat/chat_window.h"
 #include "windows/frame/social_records.h"
 #include "windows/shared/invitation_view.h"
@@ -24,13 +23,11 @@ constexpr std::int32_t RelationAnswers[] = {145,  615,  617,  618,  827,  961,  
 
 }  // namespace
 
-FriendsWindow::FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat, ChatLines& lines)
+FriendsWindow::FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat)
     : GameWindow(slot),
       records(records),
       chat(chat),
-      lines(lines),
       operation{FriendshipSeconds},
-      invitation{FriendshipSeconds},
       received(records.Received.Subscribe([this](ByteSpan packet) { SocialPacket(packet); })) {}
 
 const Friend* FriendsWindow::FindFriend(std::string_view name) const {
@@ -68,7 +65,9 @@ bool FriendsWindow::Start(FriendOperation next, std::string name) {
   target = std::move(name);
   sending = true;
   explainedUntil = 0;
-  Say(next == FriendOperation::Remove ? L::T("Ожидаем удаление друга от сервера…") : L::T("Ответ отправляется…"));
+  Say(next == FriendOperation::Invite   ? L::T("Приглашение отправляется…")
+      : next == FriendOperation::Remove ? L::T("Ожидаем удаление друга от сервера…")
+                                        : L::T("Ответ отправляется…"));
   return true;
 }
 
@@ -78,14 +77,6 @@ void FriendsWindow::Finish(std::string text) {
   Tell(std::move(text));
 }
 
-void FriendsWindow::EndInvitation(std::string text) {
-  invitation.End();
-  invited.clear();
-  Tell(std::move(text));
-}
-
-std::string FriendsWindow::WaitingText() const { return Concat(L::T("Ожидаем ответ от "), invited, "…"); }
-
 Task<> FriendsWindow::InviteFriend(std::string name) {
   name = Trim(name);
   if (name.empty()) {
@@ -94,18 +85,14 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
     Tell(L::T("Сначала ответь на входящее приглашение"));
   } else if (FindFriend(name)) {
     Tell(L::T("Этот персонаж уже есть в друзьях"));
-  } else if (!Online()) {
-    Tell(L::T("Для этого действия нужно войти в игровой мир"));
-  } else if (!Idle()) {
-    if (invitation.Pending() && !EqualsNoCase(name, invited)) Tell(WaitingText());
-  } else {
-    invitation.Begin(true, Now());
-    invited = name;
-    explainedUntil = 0;
-    Say(L::T("Приглашение отправляется…"));
-    if (auto failure = co_await FailureOf(senders::InviteFriend, name)) co_return EndInvitation(std::move(*failure));
-    if (Trim(friendName) == name) friendName.clear();
-    if (invitation.Pending()) Tell(WaitingText());
+  } else if (Start(FriendOperation::Invite, name)) {
+    if (auto failure = co_await FailureOf(senders::InviteFriend, name)) {
+      Finish(std::move(*failure));
+    } else {
+      friendName.clear();
+      if (operation.current == FriendOperation::Invite) Tell(Concat(L::T("Ожидаем ответ от "), name, "…"));
+    }
+    sending = false;
   }
 }
 
@@ -116,11 +103,9 @@ Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
   if (auto failure = co_await FailureOf(senders::AnswerFriend, accepted)) {
     Finish(std::move(*failure));
   } else {
-    lines.ForgetAtTop(std::exchange(told, {}));
     Stores().social.DismissFriendInvitation(inviter);
-    slot.EndQuestion(GameWindowKind::Friends, /*hasResult=*/accepted);
     if (!accepted) {
-      Finish(slot.Window() == GameWindowKind::Friends ? L::T("Приглашение отклонено") : "");
+      Finish(L::T("Приглашение отклонено"));
     } else if (operation.current == FriendOperation::Accept) {
       Say(L::T("Ожидаем подтверждение добавления друга…"));
     }
@@ -147,37 +132,16 @@ Task<> FriendsWindow::RemoveFriend(std::string name) {
   sending = false;
 }
 
-// Handles news of a friendship as the answer to the player's own invitation, or to his acceptance of another player's.
+// Handles news of a friendship as the answer to the player's invitation, or to his acceptance of another player's.
 void FriendsWindow::FriendshipAnswered() {
-  const bool accepting = operation.current == FriendOperation::Accept;
-  if (!accepting && !invitation.Pending()) return;
+  if (operation.current != FriendOperation::Invite && operation.current != FriendOperation::Accept) return;
   const FriendNews& news = Social().LastFriendNews();
-  const bool added = news.kind == FriendNews::Kind::Added;
-  const bool own = !accepting || (invitation.Pending() && EqualsNoCase(news.name, invited));
-  if (added && !EqualsNoCase(news.name, own ? invited : target)) return;
-  std::string text =
-      added ? news.name + L::T(" добавлен в друзья") : L::T("Приглашение не принято сервером или игроком");
-  own ? EndInvitation(std::move(text)) : Finish(std::move(text));
-  if (!added) explainedUntil = Now() + ExplanationSeconds;
-}
-
-void FriendsWindow::Invited() {
-  lines.ForgetAtTop(std::exchange(told, {}));
-  asked = false;  // the new invitation itself does not keep the player from seeing it
-  const bool mayAsk = MayAsk(slot);
-  asked = true;
-  if (mayAsk) return ShowInviter();
-  told = L::F("{0} предлагает дружбу", *Social().FriendInviter());
-  lines.TellAtTop(told, [this] { ShowInviter(); });
-}
-
-void FriendsWindow::ShowInviter() {
-  if (!Social().FriendInviter()) return;
-  lines.ForgetAtTop(std::exchange(told, {}));
-  tab = Tab::Friends;
-  slot.ShowQuestion(GameWindowKind::Friends);
-  Open();
-  Say(L::T("Новое приглашение в друзья"));
+  if (news.kind != FriendNews::Kind::Added) {
+    Finish(L::T("Приглашение не принято сервером или игроком"));
+    explainedUntil = Now() + ExplanationSeconds;
+  } else if (EqualsNoCase(news.name, target)) {
+    Finish(news.name + L::T(" добавлен в друзья"));
+  }
 }
 
 void FriendsWindow::SocialPacket(ByteSpan packet) {
@@ -199,24 +163,25 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      return Invited();
+      ResetView();
+      tab = Tab::Friends;
+      slot.ShowQuestion(GameWindowKind::Friends);
+      return Say(L::T("Новое приглашение в друзья"));
   }
 }
 
 void FriendsWindow::ObserveAnswer(const SystemMessage& message) {
-  if (Idle() && Now() >= explainedUntil) return;
+  if (!operation.Pending() && Now() >= explainedUntil) return;
   const bool counts = operation.current == FriendOperation::Remove ? message.id == RemovalAnswer
                                                                    : std::ranges::count(InvitationAnswers, message.id);
   if (!counts) return;
-  // An acceptance is answered at once, an invitation only when the other player has decided.
-  operation.Pending() ? Finish("") : EndInvitation("");
+  Finish("");
   serverMessage = message;
 }
 
 void FriendsWindow::Observe() {
-  const auto silence = [] { return L::T("Ответ пока не получен. Обнови список, чтобы проверить результат."); };
-  if (!sending && operation.Overdue(Now())) Finish(silence());
-  if (invitation.Overdue(Now())) EndInvitation(silence());
+  if (!sending && operation.Overdue(Now()))
+    Finish(L::T("Ответ пока не получен. Обнови список, чтобы проверить результат."));
 }
 
 // ---- The lists
@@ -376,8 +341,6 @@ void FriendsWindow::Reset() {
   contacts.Reset();
   ResetView();
   Finish("");
-  invitation.End();
-  invited.clear();
   sending = false;
   tab = Tab::Friends;
   for (std::string* typed : {&friendName, &blockName, &contactName}) typed->clear();

@@ -7,18 +7,16 @@
 
 namespace orvessa {
 
-class ChatLines;
 class ChatWindow;
 class SocialRecords;
 
-enum class FriendOperation { None, Accept, Decline, Remove };
+enum class FriendOperation { None, Invite, Accept, Decline, Remove };
 
 // Friends, the block list and the contacts; and a talk with one friend. An operation about friendship is sent once, and
-// ends with a packet, a message of the server or a time-out. The player's own invitation is tracked separately, because
-// he may be invited meanwhile. All other operations just request the list again.
+// ends with a packet, a message of the server or a time-out. All other operations just request the list again.
 class FriendsWindow final : public GameWindow {
  public:
-  FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat, ChatLines& lines);
+  FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat);
 
   // Invites a player. Reports the outcome in the window or, if it is closed, in the chat.
   Task<> InviteFriend(std::string name);
@@ -51,7 +49,6 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
-  bool IsNeeded() const override { return !partner.empty() || (asked && Social().FriendInviter()); }
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
@@ -66,13 +63,8 @@ class FriendsWindow final : public GameWindow {
   Task<> RemoveFriend(std::string name);
   bool Start(FriendOperation next, std::string name);
   void Finish(std::string text);
-  void EndInvitation(std::string text);
-  std::string WaitingText() const;
-  bool Idle() const { return !operation.Pending() && !invitation.Pending(); }
   void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
-  void Invited();
-  void ShowInviter();
   void ObserveAnswer(const SystemMessage& message);
 
   // ---- The lists
@@ -109,17 +101,12 @@ class FriendsWindow final : public GameWindow {
 
   SocialRecords& records;
   ChatWindow& chat;
-  ChatLines& lines;
   BlockListStore blockList;
   ContactsStore contacts;
 
   Outstanding<FriendOperation> operation;
   std::string target;
   bool sending = false;
-  Outstanding<bool> invitation;
-  std::string invited;
-  std::string told;           // what the player was told of another player's invitation, until he sees it
-  bool asked = false;         // whether that invitation has been shown or told
   double explainedUntil = 0;  // until then a message of the server may explain a refused invitation
 
   Tab tab = Tab::Friends;

@@ -6,7 +6,6 @@
 #include "community/party/party_panel.h"
 #include "state/messages/message_ids.h"
 #include "state/party/party_store.h"
-#include "windows/chat/chat_lines.h"
 
 namespace orvessa {
 namespace {
@@ -30,13 +29,8 @@ bool ConcernsRoom(MatchingOperation operation) {
 
 }  // namespace
 
-PartyMatchingWindow::PartyMatchingWindow(WindowSlot& slot, PartyPanel& party, ChatLines& chat)
-    : GameWindow(slot),
-      party(party),
-      chat(chat),
-      store(slot.client.clock),
-      operation{AnswerSeconds},
-      asking(slot, chat, GameWindowKind::PartyMatching) {}
+PartyMatchingWindow::PartyMatchingWindow(WindowSlot& slot, PartyPanel& party)
+    : GameWindow(slot), party(party), store(slot.client.clock), operation{AnswerSeconds} {}
 
 PartyMatchingWindow::Baseline PartyMatchingWindow::Current() const {
   return {store.OwnerEpoch(), store.RoomEpoch(), store.RoomRevision(), store.MembersRevision()};
@@ -105,7 +99,6 @@ Task<bool> PartyMatchingWindow::Perform(MatchingOperation next, Sender sender, A
 }
 
 Task<> PartyMatchingWindow::Refresh(std::int32_t where, std::int32_t levels) {
-  slot.forQuestion = false;
   if (!Ready() || !(store.Room() || MayBrowse())) {
     Say(L::T("Поиск комнат доступен одиночному игроку или лидеру группы"));
     co_return;
@@ -165,9 +158,7 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
   }
   store.DismissInvitation(generation);
   const bool sent = co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted);
-  if (!sent || accepted) co_return;
-  Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
-  if (view == View::Rooms) slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/false);
+  if (sent && !accepted) Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
 }
 
 // Independent of the outstanding operation.
@@ -219,11 +210,17 @@ void PartyMatchingWindow::AbandonWaiting() {
 bool PartyMatchingWindow::Apply(const WorldPacket& packet) {
   packetAge = packet.age;
   store.ObserveActor(OwnId());
+  const std::int64_t before = store.Invitation() ? store.Invitation()->generation : 0;
   if (!store.Apply(packet.bytes, std::max(0.0, packet.age))) return false;
   Observe();
   if (!visible && store.LastPacket() == MatchingOpcode::Rooms && store.WaitingEnrollmentKnown()) ExitWaiting().Detach();
   // A packet that was waiting before the request was sent cannot be its answer.
   if (operation.Pending() && store.LastPacketAgeSeconds() <= std::max(0.0, Now() - operation.sentAt)) Settle();
+  if (store.Invitation() && store.Invitation()->generation != before) {
+    question.reset();
+    visible = true;
+    slot.ShowQuestion(GameWindowKind::PartyMatching);
+  }
   return true;
 }
 
@@ -292,9 +289,6 @@ void PartyMatchingWindow::SettleRoster() {
                ? L::T("Состав и параметры комнаты подтверждены сервером")
                : L::T("Сервер прислал другие параметры комнаты. Показано его текущее состояние; запрошенные изменения "
                       "не подтверждены."));
-  if (current != MatchingOperation::Answer) return;
-  slot.EndQuestion(GameWindowKind::PartyMatching, /*hasResult=*/true);
-  if (slot.Window() != GameWindowKind::PartyMatching) chat.Tell(L::F("Ты в комнате «{0}»", store.Room()->title));
 }
 
 Task<> PartyMatchingWindow::ConfirmInitialJoin() {
@@ -316,30 +310,17 @@ void PartyMatchingWindow::ServerMessage(const SystemMessage& message) {
 }
 
 void PartyMatchingWindow::Observe() {
-  if (store.ObserveInvitation()) slot.LapseQuestion(GameWindowKind::PartyMatching);
+  store.ObserveInvitation();
   if (question && question->from != Current()) {
     question.reset();
     Say(L::T("Состав комнаты или права изменились"));
   }
   ShowSavedRoom();
-  ShowInvitation();
   if (!operation.Pending()) return;
   if (!Owns() || store.OwnerEpoch() != asked.ownerEpoch) return Complete(L::T("Игрок или сессия изменились"));
   if (uncertain || Now() - operation.sentAt < operation.seconds) return;
   uncertain = true;
   Say(L::T("Сервер пока не подтвердил действие. Повторная отправка не выполнялась."));
-}
-
-void PartyMatchingWindow::ShowInvitation() {
-  const auto& invitation = store.Invitation();
-  const auto news = [&] {
-    return L::F("{0} приглашает в комнату «{1}»", invitation->requester, invitation->roomTitle);
-  };
-  if (!invitation) return asking.ForgetNews();
-  if (!asking.Opens(invitation->generation, news)) return;
-  question.reset();
-  visible = true;
-  slot.ShowQuestion(GameWindowKind::PartyMatching);
 }
 
 // ---- The window

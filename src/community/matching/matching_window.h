@@ -3,12 +3,11 @@
 #include "state/matching/matching_requests.h"
 #include "state/matching/matching_store.h"
 #include "state/outstanding.h"
-#include "windows/invitations/waiting_question.h"
+#include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
 
 namespace orvessa {
 
-class ChatLines;
 class PartyPanel;
 
 enum class MatchingOperation {
@@ -32,7 +31,7 @@ enum class MatchingActionKind { Kick, Leave, Dismiss };
 // wait.
 class PartyMatchingWindow final : public GameWindow {
  public:
-  PartyMatchingWindow(WindowSlot& slot, PartyPanel& party, ChatLines& chat);
+  PartyMatchingWindow(WindowSlot& slot, PartyPanel& party);
 
  private:
   enum class View { Rooms, Room, Waiting, Settings };
@@ -111,7 +110,6 @@ class PartyMatchingWindow final : public GameWindow {
   void ReviewSettings();
   Task<> SubmitSettings();
   void ShowSavedRoom();
-  void ShowInvitation();
   void BuildTabs(ToolkitUI::Parent body);
   void BuildUnknownOutcome(ToolkitUI::Parent list);
   void BuildInvitation(ToolkitUI::Parent list);
@@ -125,7 +123,6 @@ class PartyMatchingWindow final : public GameWindow {
   void BuildSettingsReview(ToolkitUI::Parent list);
 
   PartyPanel& party;
-  ChatLines& chat;
   PartyMatchingStore store;
 
   Outstanding<MatchingOperation> operation;
@@ -133,7 +130,6 @@ class PartyMatchingWindow final : public GameWindow {
   Baseline asked;
   std::int32_t requestRoom = 0, requestTarget = 0;
   std::int64_t requestInvitation = 0;
-  WaitingQuestion asking;
   std::string requestName;
   std::optional<MatchingRoomSettings> requestSettings;
   bool refreshedAfterJoin = false;

@@ -173,9 +173,7 @@ Task<> PartyPanel::ConfirmLootRule() {
 Task<> PartyPanel::AnswerLootVote(std::int64_t generation, bool accepted) {
   if (!Ready() || !Party().CanAnswerLootVote(OwnId(), generation)) co_return;
   const auto request = [this, accepted] { return senders::AnswerPartyLootVote(Session(), accepted); };
-  if (!co_await Perform(PartyOperation::LootAnswer, request)) co_return;
-  Party().MarkLootVoteAnswered(OwnId(), generation);
-  slot.EndQuestion(GameWindowKind::Party, /*hasResult=*/true);
+  if (co_await Perform(PartyOperation::LootAnswer, request)) Party().MarkLootVoteAnswered(OwnId(), generation);
 }
 
 // ---- Settling

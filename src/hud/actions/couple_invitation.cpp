@@ -8,7 +8,6 @@
 #include "state/opcodes.h"
 #include "state/world/world_opcodes.h"
 #include "ui/presses/presses.h"
-#include "ui/toolkit/interrupted_typing.h"
 
 namespace orvessa {
 namespace {
@@ -58,7 +57,6 @@ void CoupleInvitation::BuildCoupleActionInvitation(ToolkitUI::Parent modal) {
       toolkit.Window(modal, L::T("Парное действие"), [this, shown] { Decline(shown).Detach(); });
   window.shell->SetName("couple-invitation");
   window.shell->AddClass("couple-invitation");
-  InterruptTyping(window.shell);
   SetSubject(window.shell, Concat(shown));
   SetWeight(window.cross, Weight::Weighty);  // closing the window refuses as well
   const WorldEntity* inviter = c.Stores().world.Find(actor);

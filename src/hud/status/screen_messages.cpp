@@ -1,8 +1,6 @@
 #include "hud/status/screen_messages.h"
 
 #include "hud/arrangement/hud_geometry.h"
-#include "ui/presses/presses.h"
-#include "ui/toolkit/interrupted_typing.h"
 #include "windows/chat/chat_lines.h"
 #include "windows/game_windows.h"
 
@@ -57,30 +55,16 @@ void ScreenMessages::Follow(const ScreenTextList& list, Shown& shown, bool areAn
     for (const Ref<Label>& label : std::exchange(shown.labels, {})) label->Remove();
     for (const ScreenText& line : list.Lines()) {
       const Ref<Element>& group = areAnnouncements ? bottom : line.group == ScreenMessageGroup::Top ? top : middle;
-      const Ref<Label> label = shown.labels.emplace_back(
-          ToolkitUI::Text(group, line.text, areAnnouncements ? "screen-announcement" : "screen-message"));
-      if (line.answer) {
-        label->AddClass("screen-question");
-        SetWeight(label, Weight::Weighty);  // it may appear where the player is about to press
-        label->On<Click>(line.answer);
-        TypeOnAfterPress(label);
-        ToolkitUI::Ignored(ToolkitUI::Box(label, "screen-question-time"));
-      } else {
-        ToolkitUI::Ignored(label);
-      }
+      const Ref<Label> label = shown.labels.emplace_back(ToolkitUI::Ignored(
+          ToolkitUI::Text(group, line.text, areAnnouncements ? "screen-announcement" : "screen-message")));
       if (areAnnouncements)
         label->Set(style::TextColor, line.color);
       else
         label->ToggleClass("screen-message-small", line.small);
     }
   }
-  for (std::size_t i = 0; i < shown.labels.size(); ++i) {
-    const double left = list.Lines()[i].until - c.Now();
-    shown.labels[i]->Set(style::Opacity, float(Clamp(left / FadeSeconds, 0, 1)));
-    // A bar between the corners, which shrinks in steps, because each one lays out the text anew.
-    if (const Ref<Element> time = shown.labels[i]->Find(".screen-question-time"))
-      time->Set(style::Width, Percent(float(std::ceil(left * 4) / 4 / ChatLines::QuestionSeconds * 94)));
-  }
+  for (std::size_t i = 0; i < shown.labels.size(); ++i)
+    shown.labels[i]->Set(style::Opacity, float(Clamp((list.Lines()[i].until - c.Now()) / FadeSeconds, 0, 1)));
 }
 
 // Returns the distance of the announcements from the bottom, which stays the same while a window hides the HUD.

@@ -156,11 +156,6 @@ const InventoryItem* CommerceStore::FindAvailable(std::int32_t objectId) const {
   return found == now.available->end() ? nullptr : &*found;
 }
 
-void CommerceStore::ForgetInvitation() {
-  now.inviterId = 0;
-  ++revision;
-}
-
 void CommerceStore::ClearExchange() {
   now.partnerId = now.partnerLevel = 0;
   now.ownConfirmed = now.otherConfirmed = false;
@@ -263,13 +258,9 @@ CommerceStore::Outcome CommerceStore::ReadWarehouse(WireReader& reader, Commerce
 CommerceStore::Outcome CommerceStore::ReadInvitation(WireReader& reader) {
   const std::int32_t partner = ReadId(reader, "Invalid transaction identity");
   reader.End();
-  if (Serves()) {
-    now.inviterId = partner;
-    return {Change::Flags, CommerceNews::Invitation};
-  }
   ClearExchange();
   now.kind = CommerceKind::TradeInvite;
-  now.partnerId = now.inviterId = partner;
+  now.partnerId = partner;
   now.pending = false;
   now.available = Fresh<std::vector<InventoryItem>>();
   now.lastTradeResult = NoTrade;
@@ -289,7 +280,6 @@ CommerceStore::Outcome CommerceStore::ReadTradeStart(WireReader& reader) {
     now.kind = CommerceKind::Trade;
     now.partnerId = partner;
     now.partnerLevel = level;
-    now.inviterId = 0;
     now.pending = true;
     now.available = Fresh<std::vector<InventoryItem>>();
     now.lastTradeResult = NoTrade;
@@ -370,8 +360,6 @@ CommerceStore::Outcome CommerceStore::ReadAvailability(WireReader& reader) {
 CommerceStore::Outcome CommerceStore::ReadTradeDone(WireReader& reader) {
   const bool completed = CheckedFlag(reader.D(), "Invalid transaction flag");
   reader.End();
-  now.inviterId = 0;
-  if (Serves()) return Change::Flags;  // the trade has never begun
   ClearExchange();
   now.lastTradeResult = completed ? TradeCompleted : TradeCancelled;
   now.kind = CommerceKind::Closed;

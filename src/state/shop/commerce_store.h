@@ -48,8 +48,8 @@ struct PricedItem {
 };
 using PricedItems = std::vector<PricedItem>;
 
-// The only business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. A shop
-// and a warehouse go on behind an invitation to trade, until a trade begins. Lists are replaced whole, never changed.
+// The only business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. Lists
+// are replaced whole, never changed.
 class CommerceStore {
  public:
   static constexpr int MaximumRows = 1400;
@@ -58,8 +58,6 @@ class CommerceStore {
   // Returns nothing when the packet was not meant for this store. A DataError leaves the store unchanged.
   std::optional<CommerceNews> Apply(ByteSpan packet);
   void Reset();
-  // Called when the invitation has been answered.
-  void ForgetInvitation();
 
   CommerceKind Kind() const { return now.kind; }
   bool IsWarehouse() const { return Kind() == CommerceKind::Deposit || Kind() == CommerceKind::Withdraw; }
@@ -71,7 +69,6 @@ class CommerceStore {
   std::int32_t WarehouseType() const { return IsWarehouse() ? now.warehouseType : 0; }  // 1 to 4
   std::int32_t PartnerId() const { return now.partnerId; }
   std::int32_t PartnerLevel() const { return now.partnerLevel; }
-  std::int32_t InviterId() const { return now.inviterId; }  // 0: there is no invitation
   // True while the list announced by the last header has not arrived.
   bool Pending() const { return now.pending; }
   bool OwnConfirmed() const { return now.ownConfirmed; }
@@ -113,7 +110,7 @@ class CommerceStore {
   struct Session {
     CommerceKind kind = CommerceKind::Closed;
     std::int64_t money = 0;
-    std::int32_t listId = 0, inventorySlots = 0, warehouseType = 0, partnerId = 0, partnerLevel = 0, inviterId = 0;
+    std::int32_t listId = 0, inventorySlots = 0, warehouseType = 0, partnerId = 0, partnerLevel = 0;
     bool pending = false, ownConfirmed = false, otherConfirmed = false;
     TradeResult lastTradeResult = NoTrade;
     Snapshot<PricedItems> buy = Fresh<PricedItems>(), sell = buy, refund = buy;
@@ -124,7 +121,6 @@ class CommerceStore {
     bool operator==(const Session&) const = default;
   };
 
-  bool Serves() const { return Kind() == CommerceKind::Shop || IsWarehouse(); }
   void ClearExchange();
   Outcome Read(int opcode, WireReader& reader);
   Outcome ReadMerchant(WireReader& reader);

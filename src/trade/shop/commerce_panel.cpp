@@ -8,7 +8,6 @@
 #include "state/messages/message_ids.h"
 #include "trade/shop/commerce_senders.h"
 #include "ui/presses/presses.h"
-#include "windows/chat/chat_lines.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
@@ -30,31 +29,21 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
   const Kind before = store.Kind();
   const std::optional<CommerceNews> news = store.Apply(packet.bytes);
   if (!news) return false;
-  if (news == CommerceNews::Invitation) {
-    if (store.Kind() == Kind::TradeInvite) ResetPanel();
-    if (invited) invited(packet.age);
-    return true;
-  }
-  const bool begins = news == CommerceNews::Begun;
-  if (begins) ResetPanel();
+  const bool begins = news == CommerceNews::Begun, invites = news == CommerceNews::Invitation;
+  if (begins || invites) ResetPanel();
+  if (invites && invited) invited(packet.age);
   if (news == CommerceNews::Settled) Settled();
   if (news == CommerceNews::TradeEnded) TradeEnded();
-  if (store.Kind() != Kind::Closed && begins && slot.Window() != GameWindowKind::Commerce) {
-    slot.Close(GameWindowKind::Commerce);  // of a shop behind a question, which has ended
-    // The player was doing something else when he agreed to a trade, but a merchant's goods follow his own talk.
-    forTrade = store.Kind() == Kind::Trade;
-    forTrade ? slot.ShowInFront(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);
-  }
+  // The player was doing something else when he agreed to a trade, but a merchant's goods follow his own talk.
+  if (begins)
+    store.Kind() == Kind::Trade ? slot.ShowQuestion(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);
   if (store.Kind() == Kind::Closed && before == Kind::Shop) slot.Close(GameWindowKind::Commerce);
   return true;
 }
 
 void CommercePanel::TradeEnded() {
   EndWait();
-  notice.clear();  // the list of players tells the result
-  if (!std::exchange(forTrade, false) || !slot.IsOpen(GameWindowKind::Commerce)) return;
-  slot.Close(GameWindowKind::Commerce);
-  chat.Tell(store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён"));
+  notice = store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
 }
 
 void CommercePanel::Settled() {
@@ -99,7 +88,6 @@ void CommercePanel::ResetPanel() {
   EndWait();
   wait.Forget();
   offered.clear();
-  forTrade = false;
   cart.Open(ShopTab::Buy);
   notice.clear();
   shop.Reset();
@@ -234,13 +222,7 @@ Task<> CommercePanel::Confirm() {
 }
 
 Task<> CommercePanel::Answer(bool accepted) {
-  if (!Online()) co_return;
-  if (store.Kind() != Kind::TradeInvite) {  // an open shop stays, even one that waits for an answer
-    store.ForgetInvitation();
-    if (auto failure = co_await FailureOf(senders::AnswerTrade, accepted)) notice = std::move(*failure);
-    co_return;
-  }
-  if (Awaiting()) co_return;
+  if (Awaiting() || !Online()) co_return;
   const bool left = co_await Ask([this, accepted] { return senders::AnswerTrade(Session(), accepted); });
   if (!accepted && left) Reset();
 }

@@ -10,8 +10,6 @@
 
 namespace orvessa {
 
-class ChatLines;
-
 // The window of a merchant, a warehouse and a trade with another player. Only one request is outstanding at a time, and
 // only its own answer ends the wait. After a time-out the window stays locked until it is opened again.
 class CommercePanel final : public FallbackWindow {
@@ -19,7 +17,7 @@ class CommercePanel final : public FallbackWindow {
   static constexpr double AnswerSeconds = 15;
   static constexpr int ClanWarehouseType = 2, ClanWarehouseLimit = 200;
 
-  CommercePanel(WindowSlot& slot, ChatLines& chat) : FallbackWindow(slot), chat(chat) {}
+  using FallbackWindow::FallbackWindow;
 
   CommerceStore store;
   CommerceCart cart{store};
@@ -30,7 +28,7 @@ class CommercePanel final : public FallbackWindow {
   // Opens the list of players, or the trade in progress. Throws InvalidOperationError, with a message for the player,
   // when that is not possible now.
   Task<> OpenTrade();
-  // These do nothing while an answer is outstanding. Only an invitation over an open shop can be answered then.
+  // These do nothing while an answer is outstanding.
   Task<> Invite(std::int32_t playerId);
   Task<> Answer(bool accepted);
   // Sends the whole cart.
@@ -106,9 +104,7 @@ class CommercePanel final : public FallbackWindow {
   void BuildInvitation(const ToolkitWindow& window);
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 
-  ChatLines& chat;
   Outstanding<bool> wait{AnswerSeconds};
-  bool forTrade = false;  // the window has opened by itself for a trade, and closes after it
   bool inviting = false;  // waits for another player, who may never answer, so a time-out ends it
   std::optional<Move> move;
   std::set<std::int32_t> offered;

@@ -5,17 +5,19 @@
 
 namespace orvessa {
 
-TradeInvitation::TradeInvitation(WindowSlot& slot, CommercePanel& panel, ChatLines& chat)
-    : IncomingInvitation(slot, GameWindowKind::Commerce, chat), panel(panel) {
+TradeInvitation::TradeInvitation(WindowSlot& slot, CommercePanel& panel)
+    : IncomingInvitation(slot, GameWindowKind::Commerce), panel(panel) {
   panel.invited = [this](double age) { Begin(age); };
 }
 
 void TradeInvitation::Begin(double packetAge) {
-  inviter = panel.store.InviterId();
+  inviter = panel.store.PartnerId();
   IncomingInvitation::Begin(packetAge);
 }
 
-bool TradeInvitation::Current() const { return inviter != 0 && panel.store.InviterId() == inviter; }
+bool TradeInvitation::Current() const {
+  return panel.store.Kind() == CommerceKind::TradeInvite && panel.store.PartnerId() == inviter;
+}
 
 bool TradeInvitation::LeavesNothing() const { return panel.store.Kind() == CommerceKind::Closed; }
 
@@ -29,7 +31,6 @@ InvitationView TradeInvitation::View() const {
 }
 
 Task<bool> TradeInvitation::Answer(bool accepted) {
-  if (accepted) slot.toolkit.HideTooltip();  // it would cover the trade
   co_await panel.Answer(accepted);
   co_return true;
 }

@@ -9,7 +9,7 @@ class CommercePanel;
 // Another player's invitation to a trade.
 class TradeInvitation final : public IncomingInvitation {
  public:
-  TradeInvitation(WindowSlot& slot, CommercePanel& panel, ChatLines& chat);
+  TradeInvitation(WindowSlot& slot, CommercePanel& panel);
 
   void Begin(double packetAge) override;
 

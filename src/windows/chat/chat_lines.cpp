@@ -52,17 +52,8 @@ void ChatLines::Tell(std::string text) {
   Announce(Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)}));
 }
 
-void ChatLines::TellAtTop(std::string text, std::function<void()> answer) {
-  packetAge = 0;
-  const Snapshot<ChatMessage> line = Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)});
-  ScreenText shown = ScreenTextOf(line, QuestionSeconds);
-  shown.small = true;
-  shown.answer = std::move(answer);
-  screenMessages.Push(std::move(shown), Now());
-}
-
 void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
-  if (message.hide) return screenMessages.Hide();
+  if (message.hide) return screenMessages.Reset();
   ChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};
   if (IsBlank(line.text)) line.systemMessageId = message.systemMessageId;
   const double seconds = message.timeMilliseconds < 1 ? DefaultScreenMessageSeconds

@@ -12,7 +12,6 @@ namespace orvessa {
 class ChatLines final : public WindowFeature {
  public:
   static constexpr int MaximumScreenAnnouncements = 3, MaximumScreenMessages = 4;
-  static constexpr double QuestionSeconds = 15;  // how long the text of a question stays
 
   using WindowFeature::WindowFeature;
 
@@ -24,12 +23,6 @@ class ChatLines final : public WindowFeature {
 
   // Shows a message of the client itself: it stays in the chat, and is shown over the world for a while.
   void Tell(std::string text);
-  // Does the same for a question of another player that has to wait: at the top of the screen, or in the header of a
-  // window, where it covers nothing that is being written. `answer` shows the question when the player presses the
-  // text.
-  void TellAtTop(std::string text, std::function<void()> answer);
-  // Call when the question is shown: its text leaves the screen.
-  void ForgetAtTop(std::string_view text) { screenMessages.Remove(text); }
 
   // The lines of both lists expire by themselves.
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }

@@ -1,7 +1,5 @@
 #include "windows/chat/screen_texts.h"
 
-#include <algorithm>
-
 #include "runtime/text.h"
 
 namespace orvessa {
@@ -13,11 +11,7 @@ void ScreenTextList::Push(ScreenText line, double now) {
   line.text = std::string(Trim(line.text));
   if (line.text.empty() || line.until <= now + ShortestReadableSeconds) return;
   std::erase_if(lines, [&](const ScreenText& shown) { return shown.text == line.text; });
-  if (lines.size() >= capacity) {
-    const auto displaced = std::ranges::find_if(lines, [](const ScreenText& shown) { return !shown.answer; });
-    if (displaced == lines.end() && !line.answer) return;
-    lines.erase(displaced == lines.end() ? lines.begin() : displaced);
-  }
+  if (lines.size() >= capacity) lines.erase(lines.begin());
   lines.push_back(std::move(line));
   ++revision;
 }
@@ -26,14 +20,6 @@ bool ScreenTextList::Expire(double now) {
   const bool any = std::erase_if(lines, [now](const ScreenText& line) { return now >= line.until; }) > 0;
   revision += any;
   return any;
-}
-
-void ScreenTextList::Remove(std::string_view text) {
-  revision += std::erase_if(lines, [text](const ScreenText& line) { return line.text == text; }) > 0;
-}
-
-void ScreenTextList::Hide() {
-  revision += std::erase_if(lines, [](const ScreenText& line) { return !line.answer; }) > 0;
 }
 
 void ScreenTextList::Reset() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -21,7 +20,6 @@ struct ScreenText {
   ScreenMessageGroup group = ScreenMessageGroup::Top;  // this and `small` are not used for announcements
   bool small = false;
   Snapshot<ChatMessage> source;  // the system's line from which the text was made, if any
-  std::function<void()> answer;  // called when the player presses the text; may be empty
 };
 
 // The newest few texts, oldest first. A change of the revision means that they have to be drawn anew.
@@ -29,14 +27,10 @@ class ScreenTextList {
  public:
   explicit ScreenTextList(std::size_t capacity) : capacity(capacity) {}
 
-  // Ignores a text that is blank or about to expire. A repeated text moves to the end. A text with an answer is only
-  // displaced by another one.
+  // Ignores a text that is blank or about to expire. A repeated text moves to the end.
   void Push(ScreenText line, double now);
   bool Expire(double now);
-  void Remove(std::string_view text);
   void Reset();
-  // Removes all texts without an answer.
-  void Hide();
   // `render(source)` returns the current text for each line that has a source.
   template <class F>
   void RenderAnew(F render) {

@@ -8,15 +8,10 @@ namespace orvessa {
 
 GameWindowKind WindowSlot::Window() const { return host.Window(); }
 bool WindowSlot::Has(GameWindowKind kind) const { return host.Has(kind); }
-bool WindowSlot::IsOpen(GameWindowKind kind) const { return host.IsOpen(kind); }
-bool WindowSlot::IsIdle() const { return host.IsIdle(); }
 void WindowSlot::Open(GameWindowKind kind) { host.Open(kind); }
 void WindowSlot::Show(GameWindowKind kind) { host.Show(kind); }
-void WindowSlot::ShowInFront(GameWindowKind kind) { host.ShowInFront(kind); }
 void WindowSlot::ShowQuestion(GameWindowKind kind) { host.ShowQuestion(kind); }
-void WindowSlot::EndQuestion(GameWindowKind kind, bool hasResult) { host.EndQuestion(kind, hasResult); }
-void WindowSlot::LapseQuestion(GameWindowKind kind) { host.LapseQuestion(kind); }
-void WindowSlot::Close() { host.CloseShown(); }
+void WindowSlot::Close() { host.Close(host.Window()); }
 void WindowSlot::Close(GameWindowKind kind) { host.Close(kind); }
 Task<> WindowSlot::Run(AsyncAction request) { return host.Run(std::move(request)); }
 void WindowSlot::Answered(GameWindowKind kind) { host.Answered(kind); }

@@ -25,28 +25,16 @@ class WindowSlot {
 
   GameWindowKind Window() const;
   bool Has(GameWindowKind kind) const;
-  // Whether the window is open, perhaps behind a question.
-  bool IsOpen(GameWindowKind kind) const;
-  // Whether another window can open by itself without disturbing the player: he is not about to press something, and
-  // does not write, talk to a friend or answer a question.
-  bool IsIdle() const;
   // Opens the window for the player, and runs its Open. Show and Open do nothing for a kind without a window, or with a
   // disabled one.
   void Open(GameWindowKind kind);
   // Shows the window for a packet, without running its Open.
   void Show(GameWindowKind kind);
-  // Shows the window like Show, but the one whose place it takes stays as it is, and is back when the new one closes.
-  void ShowInFront(GameWindowKind kind);
-  // Does the same for a question of another player.
+  // Shows the window for a question of another player. The one that it replaces stays as it is, and is back when the
+  // window closes.
   void ShowQuestion(GameWindowKind kind);
-  // Call when the question has been answered. Closes its window, if that has opened only for the question and nothing
-  // is typed there. With `hasResult` it closes only to give way to another window or the bag.
-  void EndQuestion(GameWindowKind kind, bool hasResult);
-  // Call when the question has lapsed. Does the same, unless the player has opened the window or pressed something
-  // there.
-  void LapseQuestion(GameWindowKind kind);
   void Close();
-  // Closes the window if it is open. A question before it stays.
+  // Closes the window if it is open or waits behind a question.
   void Close(GameWindowKind kind);
   // Runs the only request of the open window. It is pending until Answered, a refusal, another window or 5 seconds;
   // meanwhile a second request is dropped. A failure becomes the notice.
@@ -61,7 +49,6 @@ class WindowSlot {
   MessageTexts& messages;
   Outstanding<bool> request{RequestSeconds};
   std::string notice;
-  bool forQuestion = false;  // the open window has opened only for a question
 
  private:
   GameWindows& host;
@@ -142,9 +129,6 @@ class GameWindow : public WindowFeature {
   virtual void Dismiss() { slot.Close(); }  // the cross was pressed
   // For a prompt that is added as a step: whether it is now shown instead of that window.
   virtual bool StandsInFor(GameWindowKind) const { return false; }
-  // Whether a question of another player has to wait although nothing is typed here: the player is between two messages
-  // of a conversation, or is already asked something.
-  virtual bool IsNeeded() const { return false; }
 
   virtual WindowFrame Frame() const = 0;
   // The footer follows slot.notice and Busy without a rebuild. An override with another source must add it to the key.

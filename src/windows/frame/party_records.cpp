@@ -7,20 +7,18 @@ namespace orvessa {
 
 bool PartyRecords::Apply(const WorldPacket& packet) {
   PartyStore& party = Stores().party;
+  const std::int64_t voteBefore = party.LootVote() ? party.LootVote()->generation : 0;
   party.ObserveActor(Stores().world.PlayerId());
   if (!party.Apply(packet.bytes, packet.age)) return false;
   Received.Raise();
   if (party.LastPartyPacket() == PartyOpcode::Invitation) invitation.Begin(packet.age);
+  if (party.LootVote() && party.LootVote()->generation != voteBefore) slot.ShowQuestion(GameWindowKind::Party);
   return true;
 }
 
 void PartyRecords::Observe() {
   Stores().party.ObserveInvitation();
-  if (Stores().party.ObserveLootVote()) slot.LapseQuestion(GameWindowKind::Party);
-  const auto& asked = Stores().party.LootVote();
-  if (!asked) return vote.ForgetNews();
-  const auto news = [&] { return L::F("{0} предлагает новое правило добычи", asked->requester); };
-  if (vote.Opens(asked->generation, news)) slot.ShowQuestion(GameWindowKind::Party);
+  Stores().party.ObserveLootVote();
 }
 
 }  // namespace orvessa

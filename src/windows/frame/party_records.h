@@ -1,7 +1,7 @@
 #pragma once
 
 #include "runtime/event.h"
-#include "windows/invitations/waiting_question.h"
+#include "windows/frame/game_window.h"
 
 namespace orvessa {
 
@@ -10,8 +10,7 @@ class PartyInvitation;
 // Passes packets to the party store, and opens the windows that they require.
 class PartyRecords final : public WindowFeature {
  public:
-  PartyRecords(WindowSlot& slot, PartyInvitation& invitation, ChatLines& chat)
-      : WindowFeature(slot), invitation(invitation), vote(slot, chat, GameWindowKind::Party) {}
+  PartyRecords(WindowSlot& slot, PartyInvitation& invitation) : WindowFeature(slot), invitation(invitation) {}
 
   Event<> Received;  // the store has processed a packet
 
@@ -20,7 +19,6 @@ class PartyRecords final : public WindowFeature {
   void Observe() override;
 
   PartyInvitation& invitation;
-  WaitingQuestion vote;
 };
 
 }  // namespace orvessa

@@ -7,7 +7,7 @@ namespace orvessa {
 
 class PartyInvitation final : public IncomingInvitation {
  public:
-  PartyInvitation(WindowSlot& slot, ChatLines& chat) : IncomingInvitation(slot, GameWindowKind::Party, chat) {}
+  explicit PartyInvitation(WindowSlot& slot) : IncomingInvitation(slot, GameWindowKind::Party) {}
 
   void Begin(double packetAge) override;
 

@@ -6,7 +6,6 @@
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "ui/presses/presses.h"
-#include "ui/toolkit/interrupted_typing.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
@@ -46,19 +45,10 @@ void InvitationHeading(ToolkitUI::Parent parent, const InvitationView& view) {
   if (!view.note.empty()) ToolkitUI::Text(copy, view.note, "invitation-loot");
 }
 
-bool ExpectsQuestions(GameWindowKind open) {
-  using enum GameWindowKind;
-  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map, Duel};
-  return std::ranges::count(Interruptible, open) > 0;
-}
-
-bool MayAsk(const WindowSlot& slot) { return ExpectsQuestions(slot.Window()) && slot.IsIdle(); }
-
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,
                      std::function<Task<>(bool accepted)> answer) {
   window.shell->SetName(view.name);
   window.shell->AddClass("invitation-dialog");
-  InterruptTyping(window.shell);
   SetSubject(window.shell, Concat(view.player, ' ', view.deadline));
   SetWeight(window.cross, Weight::Weighty);  // closing the window refuses as well
   InvitationHeading(window.body, view);

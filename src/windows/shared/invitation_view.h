@@ -12,11 +12,6 @@ struct InvitationView {
   double seconds = 15;  // the whole time to answer
 };
 
-// Whether the player expects questions of others while this window is open.
-bool ExpectsQuestions(GameWindowKind open);
-// Whether a window with a question may open by itself now: the player expects questions, and is idle.
-bool MayAsk(const WindowSlot& slot);
-
 // Shows the inviter, the remaining time and the two answers, in a window of the class "invitation-dialog". The owner
 // has to refuse when the time is over.
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,

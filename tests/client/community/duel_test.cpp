@@ -1,5 +1,4 @@
 #include "community/duel/duel_senders.h"
-#include "inventory/panel/inventory_skills_panel.h"
 #include "session/senders/action_senders.h"
 #include "support/client/window_rig.h"
 
@@ -19,55 +18,41 @@ TEST(Duel, AChallengeIsAnsweredOnceAndLateAcceptanceIsARefusal) {
   rig.Tap("#duel-invitation-accept");
   EXPECT_THAT(rig.Sent("d01c"), ElementsAre("d01c00000000000000000001000000"));
 
-  rig.Pause();
   rig.Receive(Challenge);
   rig.Tap("#window-close");
-  rig.Pause();
   rig.Receive(Challenge);
+  rig.Open(GameWindowKind::Chat);  // is no answer
   rig.Advance(16);
   const std::string refusal = "d01c00000000000000000000000000";
   EXPECT_THAT(rig.Sent("d01c"), ElementsAre(refusal, refusal));
-  EXPECT_FALSE(rig.windows.IsOpen());
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
 }
 
 TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   WindowRig rig;
-  rig.Open(GameWindowKind::Party);
+  rig.Open(GameWindowKind::Mail);
   rig.Receive(Challenge);
-  EXPECT_TRUE(rig.Sees("Эйра · Вызывает вас на дуэль") && !rig.Sees("#duel-invitation"));
-  rig.OpenQuestion();
+  EXPECT_FALSE(rig.Sees("#duel-invitation"));
+  rig.Tap("#window-close");
   rig.Tap("#duel-invitation-reject");
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
 
   // An invitation that the player has not seen is not refused in his name.
+  rig.Open(GameWindowKind::Mail);
   rig.Receive(Challenge);
   rig.Sent();
-  rig.Advance(5);
+  rig.Advance(16);
   rig.Tap("#window-close");
-  rig.Advance(11);
   EXPECT_FALSE(rig.Sees("#duel-invitation"));
   EXPECT_THAT(rig.Sent("d01c"), IsEmpty());
 }
 
-TEST(Duel, AChallengeGivesBackTheWindowThatItWasShownInsteadOf) {
+TEST(Duel, OnlyARefusedChallengeGivesBackTheWindowThatItHasReplaced) {
   WindowRig rig;
-  rig.Open(GameWindowKind::Friends);
-  rig.Type("#friends-add", "Лада");
-  rig.Receive(Challenge);
-  rig.OpenQuestion();
-  EXPECT_FALSE(rig.Sees("#friends-add"));
-  rig.Tap("#duel-invitation-reject");
-  EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
-}
-
-TEST(Duel, AnAcceptedChallengeClosesTheSettingsButNoHalfWrittenMacro) {
-  WindowRig rig({}, 2);
-  for (const PanelTab page : {PanelTab::Settings, PanelTab::Macros}) {
-    rig.features.panel->Show(page);
+  for (const char* answer : {"reject", "accept"}) {
+    rig.Open(GameWindowKind::Chat);
     rig.Receive(Challenge);
-    rig.OpenQuestion();
-    rig.Tap("#duel-invitation-accept");
-    EXPECT_EQ(rig.features.panel->IsOpen(), page == PanelTab::Macros);
+    rig.Tap(Concat("#duel-invitation-", answer));
+    EXPECT_EQ(rig.Sees("#chat-message"), answer == std::string("reject"));
   }
 }
 

@@ -62,8 +62,8 @@ TEST_F(Friends, AreTheSameInBothLanguages) {
 }
 
 TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
-  rig.Open(GameWindowKind::Map);
-  rig.Ask("invite-friend Бруно");
+  rig.Visit("shop");
+  rig.Command("invite-friend Бруно");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Friends);
   EXPECT_TRUE(rig.Sees("Новое приглашение в друзья") && rig.Sees("Список друзей пуст"));
   rig.Type("#friends-add", "Лада");
@@ -76,46 +76,10 @@ TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   rig.Mute("77");
   rig.Type("#friends-add", "Лада");
   rig.Tap("#friends-add-submit");
-  rig.Tap("#friends-open-1");
-  rig.Tap("#friends-open-0");
   rig.Advance(89);
   EXPECT_TRUE(rig.Sees(".header-spinner") && !rig.Enabled("#friends-add-submit"));
   rig.Advance(2);
   EXPECT_TRUE(rig.Sees("Ответ пока не получен"));
-}
-
-// A player who has invited somebody is invited himself: he is told the result of both invitations.
-TEST_F(Friends, TheOwnInvitationOutlivesAnothers) {
-  rig.Type("#friends-add", "Лада");
-  rig.Tap("#friends-add-submit");
-  rig.Command("invite-friend Бруно");
-  rig.Advance(2);
-  EXPECT_TRUE(rig.Sees("Лада добавлен в друзья") && rig.Sees("#friends-invite-accept"));
-  rig.Tap("#friends-invite-accept");
-  EXPECT_TRUE(rig.Sees("Бруно добавлен в друзья") && rig.Sees("Друзья · 2"));
-}
-
-TEST_F(Friends, AnInvitationLeavesTheMessageToAFriendAlone) {
-  Befriend("Эйра");
-  rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
-  rig.Type("#friends-chat-text", "Привет");
-  rig.Ask("invite-friend Бруно");
-  EXPECT_TRUE(rig.Sees("Бруно предлагает дружбу"));
-  EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Привет");
-  rig.Tap("#friends-chat-send");
-  rig.Type("#friends-chat-text", "Встретимся у маяка");
-  EXPECT_EQ(rig.player.Get<TextField>("#friends-chat-text")->Value(), "Встретимся у маяка");
-  rig.Tap("#friends-chat-back");
-  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
-}
-
-TEST_F(Friends, AnInvitationThatWasSeenWhileTypingLetsTheWindowClose) {
-  rig.Type("#friends-add", "Лада");
-  rig.Ask("invite-friend Бруно");
-  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
-  EXPECT_EQ(rig.player.Get<TextField>("#friends-add")->Value(), "Лада");
-  rig.Tap("#window-close");
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
 }
 
 TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
@@ -145,17 +109,6 @@ TEST_F(Friends, AMessageBelongsToOneTalk) {
   rig.Type("#friends-chat-text", "Встретимся");
   rig.Tap("#friends-chat-back");
   EXPECT_EQ(message("Лада"), "");
-}
-
-TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
-  rig.Open(GameWindowKind::Party);
-  rig.Ask("invite-friend Бруно");
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
-  rig.Tap("#window-close");
-  rig.Advance(20);
-  EXPECT_FALSE(rig.windows.IsOpen()) << "the player has been told";
-  rig.Open(GameWindowKind::Friends);
-  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
 }
 
 TEST_F(Friends, AListThatDidNotComeIsAskedForAgain) {

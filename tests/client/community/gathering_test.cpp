@@ -33,60 +33,20 @@ TEST(PartyMatching, ARoomIsMadeFilledAndClosed) {
 
 TEST(PartyMatching, AnAcceptanceFirstPutsTheCharacterOnTheWaitingList) {
   WindowRig rig;
-  rig.Ask("invite-room");
+  rig.Command("invite-room");
   rig.Tap("#matching-invitation-accept");
   EXPECT_THAT(rig.Sent(), ElementsAre(Wire("7f 00000000 ffffffff 01000000"), Wire("d0 3000 01000000")));
   EXPECT_TRUE(rig.Sees("Состав и параметры комнаты подтверждены сервером"));
 }
 
-TEST(PartyMatching, WhoGoesOnWithSomethingElseLearnsThatHeIsInTheRoom) {
+TEST(PartyMatching, AMemberOfTheOwnersPartyCannotLeaveTheRoom) {
   WindowRig rig;
-  rig.Open(GameWindowKind::Chat);
-  rig.Ask("invite-room");
+  rig.Command("invite-room");
   rig.Tap("#matching-invitation-accept");
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
-  EXPECT_TRUE(rig.Sees("Ты в комнате «"));
-}
-
-TEST(PartyMatching, AnInvitationTakesItsWindowAlong) {
-  WindowRig rig;
-  rig.Ask("invite-room");
-  rig.Tap("#matching-invitation-reject");
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
-  rig.Ask("invite-room");
-  EXPECT_FALSE(rig.Sees("Отказ отправлен"));
-  rig.Advance(16);
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
-
-  rig.Open(GameWindowKind::PartyMatching);
-  rig.Ask("invite-room");
-  rig.Tap("#matching-invitation-reject");
-  EXPECT_TRUE(rig.Sees("Отказ отправлен"));
-  rig.Ask("invite-room");
-  EXPECT_TRUE(rig.Sees("#matching-invitation-reject") && !rig.Sees("Отказ отправлен"));
-}
-
-// The player reads the list of members, and goes on in the same window.
-TEST(PartyMatching, AnAcceptedInvitationLeavesTheWindowToThePlayer) {
-  WindowRig rig;
-  const auto isOpen = [&] { return rig.windows.Window() == GameWindowKind::PartyMatching; };
-  rig.Ask("invite-room");
-  rig.Tap("#matching-invitation-accept");
-  EXPECT_FALSE(rig.Sees("#matching-invitation"));
-  rig.Advance(16);
-  ASSERT_TRUE(isOpen());
-
   rig.Tap("#matching-to-room");
   EXPECT_TRUE(rig.Enabled("#matching-leave-room"));
   rig.Command("party");
   EXPECT_FALSE(rig.Enabled("#matching-leave-room"));
-  rig.Command("party 0");
-  rig.Tap("#matching-leave-room");
-  rig.Tap("#matching-confirm-action");
-  rig.Tap("#matching-view-0");
-  rig.Ask("invite-room");
-  rig.Advance(16);
-  EXPECT_TRUE(isOpen());
 }
 
 TEST(PartyMatching, SilenceLeavesTheOutcomeOpenAndClosingEndsTheSearch) {
@@ -127,16 +87,7 @@ TEST(CommandChannel, AnInvitationCountsFromWhenItWasSentAndIsDeclinedOnce) {
   rig.Settle();
   EXPECT_TRUE(rig.Sees("10 с"));
   rig.Advance(11);
-  const std::string refusal = "d0070000000000";
-  EXPECT_THAT(rig.Sent("d007"), ElementsAre(refusal));
-  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Closed);
-
-  // An invitation that has lapsed before it arrives does not replace another window.
-  rig.Open(GameWindowKind::Mail);
-  rig.windows.Apply({support::FromHex("fe 1a00 'Лада' 00000000"), 0, 16});
-  rig.Settle();
-  EXPECT_TRUE(rig.Sees("#mail-tab-inbox"));
-  EXPECT_THAT(rig.Sent("d007"), ElementsAre(refusal));
+  EXPECT_THAT(rig.Sent("d007"), ElementsAre("d0070000000000"));
 }
 
 }  // namespace

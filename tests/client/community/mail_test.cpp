@@ -134,7 +134,7 @@ TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
   rig.Type("#mail-body", "Длинное письмо");
   rig.Receive("fe ab00 01");
   rig.Tap("#window-close");
-  rig.Ask("invite-party");
+  rig.Command("invite-party");
   rig.Tap("#party-invitation-reject");
   rig.Open(GameWindowKind::Mail);
   rig.Tap("#mail-tab-compose");

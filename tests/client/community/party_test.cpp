@@ -101,7 +101,7 @@ TEST_F(PartyWindow, VotesOnTheLoot) {
   EXPECT_TRUE(rig.Sees("Сервер завершил голосование. Текущая добыча: По очереди + спойл"));
 
   rig.Command("party 0");
-  rig.Ask("invite-party");
+  rig.Command("invite-party");
   rig.Tap("#party-invitation-accept");
   rig.Command("party-vote 3");
   EXPECT_TRUE(rig.Sees("Осталось 30 сек."));
@@ -117,7 +117,7 @@ TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   rig.Open(GameWindowKind::Party);
   rig.Type("#party-invite-name", "Бруно");
   rig.Tap("#party-invite-submit");
-  rig.AskAndOpen("invite-party");
+  rig.Command("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
   EXPECT_TRUE(Party().InParty());

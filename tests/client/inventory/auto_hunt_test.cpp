@@ -221,7 +221,7 @@ TEST_F(Hunting, AnAppliedProfileReplacesUnsavedConditions) {
 TEST_F(Hunting, ItsWindowsMakeRoomForAQuestion) {
   OpenSettings();
   for (const char* shown : {"#auto-hunt-window", "#auto-rules-window"}) {
-    rig.AskAndOpen("invite-party");
+    rig.Command("invite-party");
     EXPECT_FALSE(rig.Sees(shown));
     rig.Tap("#party-invitation-reject");
     EXPECT_TRUE(rig.Sees(shown));

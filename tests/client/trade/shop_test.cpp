@@ -289,7 +289,7 @@ TEST_F(Trade, APlayerGivesAndGetsWhatBothHaveConfirmed) {
 }
 
 TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
-  rig.Ask("invite-trade Торвин");
+  rig.Command("invite-trade Торвин");
   rig.Tap("#trade-invitation-accept");
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5501000000"));
   rig.Advance(1);
@@ -329,92 +329,30 @@ TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
   EXPECT_TRUE(rig.Enabled(".commerce-invite"));
 }
 
-TEST_F(Trade, ThatOthersHaveProposedClosesItsWindowWhenItEnds) {
+TEST_F(Trade, TellsHowItHasEndedAndGivesBackTheWindowBeforeIt) {
   rig.Open(GameWindowKind::Chat);
   for (const bool completed : {true, false}) {
-    rig.Ask("invite-trade Торвин");
+    rig.Command("invite-trade Торвин");
     rig.Tap("#trade-invitation-accept");
     rig.Advance(1);
     ASSERT_TRUE(rig.Sees("#commerce-confirm"));
     rig.Receive(completed ? "1c 01000000" : "1c 00000000");
     EXPECT_TRUE(rig.Sees(completed ? "Обмен завершён" : "Обмен отменён"));
+    rig.Tap("#window-close");
     EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
   }
 }
 
-TEST_F(Trade, LeavesTheWindowThatThePlayerHasOpenedAgain) {
-  rig.Ask("invite-trade Торвин");
-  rig.Tap("#trade-invitation-accept");
-  rig.Advance(1);
-  rig.Mute("1c");  // the answer comes late
-  rig.Tap("#window-close");
-  panel.OpenTrade().Detach();
-  rig.Settle();
-  rig.Receive("1c 00000000");
-  EXPECT_TRUE(rig.Sees("Обмен отменён") && rig.Sees(".commerce-invite"));
-}
-
-TEST_F(Trade, GivesBackTheWindowBeforeIt) {
-  rig.Visit("teleports");
-  const GameWindowKind before = rig.windows.Window();
-  rig.AskAndOpen("invite-trade Торвин");
-  rig.Tap("#trade-invitation-accept");
-  rig.Advance(1);
-  ASSERT_TRUE(rig.Sees("#commerce-confirm"));
-
-  // So does a question in front of both, with a card of the trade.
-  rig.features.document.toolkit.ShowTooltip(
-      "", "", {}, {.content = [](ToolkitUI::Parent card) { card->Add<TextField>()->SetName("card-field"); }});
-  rig.AskAndOpen("invite-party");
-  EXPECT_FALSE(rig.Sees("#card-field"));
-  rig.Tap("#party-invitation-reject");
-  EXPECT_TRUE(rig.Sees("#card-field"));
-  rig.features.document.toolkit.HideTooltip();
-  rig.Tap("#window-close");
-  EXPECT_EQ(rig.windows.Window(), before);
-}
-
-TEST_F(Trade, EndsAShopThatAQuestionHides) {
-  rig.Visit("shop");
-  rig.AskAndOpen("invite-friend Бруно");
-  rig.AskAndOpen("invite-trade Торвин");
-  rig.Tap("#trade-invitation-accept");
-  rig.Advance(1);
-  ASSERT_TRUE(rig.Sees("#commerce-confirm"));
-  rig.Tap("#window-close");
-  rig.Tap("#friends-invite-reject");
-  EXPECT_FALSE(rig.windows.IsOpen());
-}
-
-TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
+TEST_F(Trade, OnlyAnInvitationToATradeEndsAShop) {
   rig.Visit("shop");
   rig.Tap("#commerce-add-9001");
-  const std::pair<const char*, const char*> invitations[] = {{"invite-party", "#party-invitation-reject"},
-                                                             {"invite-trade Торвин", "#trade-invitation-reject"},
-                                                             {"invite-trade Торвин", ""}};
-  for (const auto& [invitation, refuse] : invitations) {
-    rig.AskAndOpen(invitation);
-    EXPECT_FALSE(rig.Sees("#commerce-go"));
-    *refuse ? rig.Tap(refuse) : rig.Advance(16);
-    EXPECT_TRUE(rig.Sees("#commerce-deal-9001") && rig.Enabled("#commerce-go")) << invitation;
-  }
-  EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000", "5500000000"));
-
-  // An order that is already sent is answered while the question is open.
-  const std::int64_t bread = Held(9001);
-  rig.Mute("40");
-  rig.Tap("#commerce-go");
-  const std::vector<std::string> order = rig.Sent("40");
-  rig.AskAndOpen("invite-trade Торвин");
-  rig.Mute("");
-  rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-reject");
+  EXPECT_TRUE(rig.Sees("#commerce-deal-9001") && rig.Enabled("#commerce-go"));
+  rig.Command("invite-trade Торвин");
   rig.Tap("#trade-invitation-reject");
-  EXPECT_TRUE(rig.Sees("Покупка совершена"));
-  EXPECT_EQ(Held(9001), bread + 1);
-  rig.AskAndOpen("invite-trade Торвин");
-  rig.Tap("#trade-invitation-accept");
-  rig.Advance(1);
-  EXPECT_TRUE(rig.Sees("#commerce-confirm"));
+  EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
+  EXPECT_FALSE(rig.windows.IsOpen());
 }
 
 TEST_F(Trade, UntilThePurseIsToldTheSumOfTheListCounts) {
@@ -425,7 +363,7 @@ TEST_F(Trade, UntilThePurseIsToldTheSumOfTheListCounts) {
 }
 
 TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
-  rig.Ask("invite-trade Торвин");
+  rig.Command("invite-trade Торвин");
   EXPECT_TRUE(rig.Sees("Хочет обменяться с вами") && rig.Sees("Торвин"));
   rig.Advance(16);
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));

@@ -35,11 +35,11 @@ TEST_F(WindowPictures, ChatBlock) {
 }
 
 TEST_F(WindowPictures, Invitations) {
-  rig.Ask("invite-party");
+  rig.Command("invite-party");
   rig.Advance(3);
   rig.Picture("party-invitation");
   rig.Tap("#party-invitation-reject");
-  rig.Ask("invite-clan");
+  rig.Command("invite-clan");
   rig.Picture("clan-invitation");
 }
 

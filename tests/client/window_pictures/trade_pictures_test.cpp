@@ -36,7 +36,7 @@ TEST_F(TradePictures, Warehouse) {
 }
 
 TEST_F(TradePictures, PlayerTrade) {
-  rig.Ask("invite-trade Торвин");
+  rig.Command("invite-trade Торвин");
   rig.Picture("trade-invitation");
   rig.Tap("#trade-invitation-accept");
   rig.Advance(1);
@@ -78,7 +78,7 @@ TEST(TradeFallbackPictures, WithoutTheirSheets) {
   keep("fallback-amount");
   rig.Visit("multisell");
   keep("fallback-multisell");
-  rig.AskAndOpen("invite-trade Торвин");
+  rig.Command("invite-trade Торвин");
   rig.Tap("#trade-invitation-accept");
   rig.Advance(1);
   keep("fallback-trade");

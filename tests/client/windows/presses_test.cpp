@@ -384,7 +384,7 @@ TEST_F(Presses, WhoLeavesAPartyWithHastyTapsInvitesNobody) {
 TEST_F(Presses, ATradeThatComesUpUnderTheFingerIsNotEnded) {
   for (const char* way : {"#window-close", "#commerce-cancel"}) {
     SCOPED_TRACE(way);
-    rig.Ask("invite-trade Торвин");
+    rig.Command("invite-trade Торвин");
     rig.clock.Advance(ReadingSeconds);
     LookAtScreen(rig.player);
     TapAtOnce("#trade-invitation-accept");
@@ -414,7 +414,7 @@ TEST_F(Presses, BackRefusesOnlyWhatCouldBeRead) {
 
 TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
   constexpr const char* Accept = "#party-invitation-accept";
-  rig.Ask("invite-party");
+  rig.Command("invite-party");
   LookAtScreen(rig.player);
   for (const bool turns : {true, false}) {
     rig.Sent();
@@ -428,7 +428,7 @@ TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
 
 TEST_F(Presses, AFingerOnItsWayToAQuestionThatLapsesGoesNowhere) {
   for (const bool rebuilt : {false, true}) {
-    rig.Ask("invite-party Эйра");
+    rig.Command("invite-party Эйра");
     LookAtScreen(rig.player);
     const Vec2 place = rig.player.Get("#party-invitation-reject")->PanelRect().Center();
     if (rebuilt) {
@@ -461,7 +461,7 @@ TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
     for (const bool changes : {true, false}) {
       rig.Command("party 0");
       rig.windows.Close();
-      rig.Ask(first);
+      rig.Command(first);
       rig.clock.Advance(ReadingSeconds);
       LookAtScreen(rig.player);
       rig.Sent();
@@ -1078,7 +1078,7 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
 struct InATrade : Presses {
   InATrade() {
     rig.Command(Concat("give ", int(item::Herring), " 20"));
-    rig.Ask("invite-trade Торвин");
+    rig.Command("invite-trade Торвин");
     rig.Tap("#trade-invitation-accept");
     rig.Advance(1);
     stack = Concat("#trade-inventory-", ObjectOf(item::Herring));

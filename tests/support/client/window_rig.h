@@ -25,22 +25,6 @@ class WindowRig : public WindowSurroundings, public ClientRig {
 
   // Runs a command of the sandbox, such as "give 57 1000" or "party".
   void Command(std::string_view line);
-  // Presses nothing for a while: a busy player is only told of the questions of others.
-  void Pause() { Advance(10); }
-  // Runs a command such as "invite-party" after a pause.
-  void Ask(std::string_view line) {
-    Pause();
-    Command(line);
-  }
-  // Does the same for a question that the player is only told of, and presses that text.
-  void AskAndOpen(std::string_view line) {
-    Ask(line);
-    OpenQuestion();
-  }
-  void OpenQuestion() {
-    player.Wait(0.5);
-    Tap(".screen-question");
-  }
   // Leaves for the choice of the character, and comes back with the same or another one.
   void VisitCharacters(bool comesBackAsAnother);
   // Acts as if the player had chosen a link with this command, such as "henna".
