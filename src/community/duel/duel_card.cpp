@@ -1,6 +1,5 @@
 #include "community/duel/duel_card.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "data/tables/class_name_catalog.h"
@@ -18,8 +17,8 @@ namespace orvessa {
 namespace {
 
 constexpr double RefreshSeconds = 0.25, SurrenderSeconds = 3;
-constexpr float TargetBottom = 68, TargetGap = 4;  // the bottom of a target's folded card
-constexpr float LowestShare = 0.5f;                // of the screen, above the upper edge of the card
+constexpr float TargetGap = 4;
+constexpr float LowestShare = 0.5f;  // of the screen, above the upper edge of the card
 
 std::string OpponentTitle(const DuelOpponent& opponent) {
   const std::string className = ClassNameCatalog::Name(opponent.classId);
@@ -48,12 +47,11 @@ struct CardView {
     if (armed && surrender.Armed(clock.Now()).empty()) ShowSurrender();
   }
 
-  // Leaves room for a target that may be chosen at any time: the button must not move away from under the finger. On a
-  // phone there is no room below an unfolded target: the card would cover the skills, so it is hidden meanwhile.
+  // On a phone there is no room below an unfolded target: the card would cover the skills, so it is hidden meanwhile.
   void PlaceUnderTarget() const {
     const Ref<Element> target = box->Parent()->Find(".target");
     const bool there = target && target->IsVisible() && target->LayoutRect().height > 0;
-    const float top = std::max(there ? target->LayoutRect().MaxY() : 0, TargetBottom) + TargetGap;
+    const float top = (there ? target->LayoutRect().MaxY() : 0) + TargetGap;
     const bool hasRoom = top < box->Parent()->LayoutRect().height * LowestShare;
     box->Set(style::Top, top).Set(style::Visibility, hasRoom ? Visibility::Visible : Visibility::Hidden);
   }

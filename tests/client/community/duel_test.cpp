@@ -76,16 +76,16 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   EXPECT_FALSE(rig.Sees("#hud-duel"));
 }
 
-TEST(Duel, TheCardStaysInItsPlaceWhenATargetIsChosen) {
+TEST(Duel, TheCardStandsBelowTheTarget) {
   WindowRig rig;
   const auto card = [&] { return rig.player.Get("#hud-duel")->PanelRect(); };
   rig.Receive("fe 4e00 00000000");
   rig.Advance(1);
-  const float place = card().y;
+  EXPECT_LT(card().y, 10);
   rig.Command("mobs 1");
   rig.Command("target Серый волк");
   rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-target"); });
-  EXPECT_EQ(card().y, place);
+  EXPECT_GE(card().y, rig.player.Get("#hud-target")->PanelRect().MaxY());
 }
 
 TEST(Duel, OnAPhoneTheCardNeverCoversTheSkills) {
