@@ -12,7 +12,6 @@
 #include "import/animation/compact_animation_addon.h"
 #include "measure/load_profiler.h"
 #include "models/templates/avatar_template_resources.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "runtime/log.h"
@@ -189,7 +188,7 @@ Task<> CharacterPreview::Load(int number) {
   } catch (const CancelledError&) {
     if (number == revision) Fail(L::T("Не удалось загрузить модель персонажа"));
   } catch (const std::exception& error) {
-    if (number == revision) Fail(FailureText(error));
+    if (number == revision) Fail(error.what());
   }
 }
 

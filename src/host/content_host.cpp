@@ -9,7 +9,6 @@
 #include "engine/resources.h"
 #include "host/host_world.h"
 #include "measure/game_performance.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -59,7 +58,7 @@ Task<> ContentHost::RunStartup() {
   } catch (const CancelledError&) {
     // Cancelled by the player, or because the host is ending.
   } catch (const std::exception& error) {
-    state.status = Concat(L::T("Не удалось открыть ресурс: "), FailureText(error));
+    state.status = Concat(L::T("Не удалось открыть ресурс: "), error.what());
     if (UsesGameDelivery()) SetGameContentNotice(state, state.status);
     LogException("[Content] The start-up failed", error);
   }

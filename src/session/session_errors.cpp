@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "protocol/failure_text.h"
 #include "protocol/guard/guard_stream.h"
 #include "protocol/localization.h"
 #include "runtime/cancel.h"
@@ -73,10 +72,8 @@ bool RecoverableFailure(const std::exception_ptr& error) {
 }
 
 std::string ConnectionFailureMessage(const std::exception_ptr& error) {
-  if (const char* text = FixedText(error)) return L::T(text);
-  const auto* known = ErrorAs<std::exception>(error);
-  if (!known) return MessageOf(error);
-  return ErrorAs<DataError>(error) ? L::T("Ошибка пакета: ") + FailureText(*known) : FailureText(*known);
+  const char* text = FixedText(error);
+  return text ? L::T(text) : MessageOf(error);
 }
 
 bool LoginNoticeExplains(const std::exception_ptr& error) {

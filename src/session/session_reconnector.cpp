@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "session/network_change_source.h"
@@ -25,10 +24,10 @@ std::string Describe(const std::exception_ptr& error) {
   if (ErrorAs<CancelledError>(error)) return L::T("Переподключение отменено");
   const auto* timeout = ErrorAs<TimeoutError>(error);
   const std::exception_ptr cause = timeout ? timeout->Cause() : nullptr;
-  if (!cause) return ConnectionFailureMessage(error);
+  if (!cause) return MessageOf(error);
   // A handshake that times out ends as a cancellation, whose own message tells the player nothing.
-  const auto* known = ErrorAs<CancelledError>(cause) ? nullptr : ErrorAs<std::exception>(cause);
-  return Concat(MessageOf(error), ": ", known ? FailureText(*known) : ConnectionFailureMessage(cause));
+  const bool timedOut = ErrorAs<CancelledError>(cause);
+  return Concat(MessageOf(error), ": ", timedOut ? ConnectionFailureMessage(cause) : MessageOf(cause));
 }
 
 // Checks that the last step has led to a stage. Takes the events that it left, and returns the last: its result.
@@ -190,7 +189,7 @@ Task<ReconnectResult> SessionReconnector::Attempt(CancelToken run) {
   limit.CancelAfter(AttemptTimeoutSeconds, clock);
   try {
     ReconnectRoute way = co_await route(limit.Token()).Until(limit.Token());
-    if (way.host.empty()) throw SocketError(SocketError::Reason::Unreachable, "Reconnect route unavailable");
+    if (way.host.empty()) throw IoError("Reconnect route unavailable");
     const auto session = std::make_shared<GameSession>(way.factory, clock);
     session->SetNetworkChanges(Network());
     Bytes selected;

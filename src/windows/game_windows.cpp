@@ -5,7 +5,6 @@
 #include "engine/ui/panels.h"
 #include "measure/crash_reports.h"
 #include "measure/run_step.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -254,7 +253,7 @@ Task<> GameWindows::Run(AsyncAction request) {
   } catch (const std::exception& error) {
     if (number != slot.request.serial) co_return;  // the slot has a newer request or another window
     slot.request.End();
-    slot.notice = FailureText(error);
+    slot.notice = error.what();
   }
 }
 

@@ -11,7 +11,6 @@ constexpr const char* Closed = "Соединение с сервером зак�
 constexpr const char* Broken = "Соединение с игровым сервером прервано. Войди снова.";
 constexpr const char* TooSlow = "Превышено время подключения. Попробуй войти снова.";
 constexpr const char* Unexpected = "Сервер прислал неожиданный ответ при входе. Попробуй войти снова.";
-constexpr const char* Malformed = "Ошибка пакета: Данные повреждены";
 constexpr const char* InUse = "Аккаунт уже используется. Заверши предыдущий сеанс.";
 constexpr const char* NotLetOut = "Сервер не подтвердил выход. Подключитесь заново.";
 constexpr const char* LobbyTooSlow = "Сервер не завершил действие с персонажем за 25 секунд";
@@ -119,7 +118,7 @@ TEST_P(FailureTexts, SilenceAtEveryQuestion) {
 }
 
 TEST_P(FailureTexts, AnUnknownOpcodeBeforeTheWorld) {
-  std::vector<Failure> failures{{Step::Templates, Fault::UnknownOpcode(), Malformed}};
+  std::vector<Failure> failures{{Step::Templates, Fault::UnknownOpcode(), "Unexpected character lobby packet 0xEE"}};
   for (const Step step : {Step::Greeting, Step::SessionCheck, Step::Credentials, Step::WorldList, Step::Play,
                           Step::GameKey, Step::Admission}) {
     failures.push_back({step, Fault::UnknownOpcode(), Unexpected});
@@ -206,7 +205,7 @@ TEST(FailureText, InTheWorldAnUnknownOpcodeIsPassedOverAndOnlyManyMalformedPacke
   EXPECT_TRUE(stage.player.InWorld());
 
   stage.servers.Send(cutShort);
-  ExpectStopped(stage.player, Malformed);
+  ExpectStopped(stage.player, "Truncated packet");
 }
 
 }  // namespace

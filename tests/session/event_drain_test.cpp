@@ -96,7 +96,7 @@ TEST_F(Drain, TheSixthMalformedPacketOfAWindowEndsTheSession) {
 
   EXPECT_EQ(Apply({bad, {0x4A, Fine}}), 1);
   Apply({});
-  EXPECT_THAT(told, ElementsAre("Ошибка пакета: Данные повреждены", "Failed"));
+  EXPECT_THAT(told, ElementsAre("Ошибка пакета: Truncated packet", "Truncated packet", "Failed"));
   EXPECT_THAT(reports, ElementsAre("packet-fault: DataError: Truncated packet", testing::StartsWith("disconnect: ")));
   EXPECT_EQ(session->Stage(), SessionStage::Failed);
   EXPECT_FALSE(session->Recoverable());

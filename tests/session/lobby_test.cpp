@@ -11,12 +11,6 @@ class Lobby : public SessionTest {
  protected:
   Lobby() { ReachLobby(); }
 
-  // Returns the last failure from where this text belongs: the player reads Russian, the log gets the rest.
-  std::string Explained(std::string_view text) const {
-    const bool isRussian = text.find_first_of("\xD0\xD1") != text.npos;
-    return isRussian ? session->LastFailure() : session->LastFailureDetail();
-  }
-
   static std::string Refusal(Task<> operation) {
     return Thrown([&] { Await(operation); });
   }
@@ -107,7 +101,7 @@ TEST_F(Lobby, WhatNobodyAskedForEndsTheSession) {
     const Task<> refresh = session->RefreshCharacters();
     server->Send(packet);
     Await(refresh);
-    EXPECT_THAT(Explained(text), testing::HasSubstr(text));
+    EXPECT_EQ(session->LastFailure(), text);
     EXPECT_FALSE(session->LobbyBusy());
     EXPECT_FALSE(session->Recoverable());
     Restart();
@@ -125,8 +119,7 @@ TEST_F(Lobby, AnEventForWhichThereIsNoRoomEndsTheSession) {
     for (int i = 0; i < 256; ++i) server->Send(Server::CharacterList());
     WaitForEvents(512);
     Await(publish());
-    Failure();
-    EXPECT_THAT(session->LastFailureDetail(), testing::HasSubstr("Incoming queue limit"));
+    EXPECT_EQ(Failure(), "Incoming queue limit");
     Restart();
     ReachLobby();
   }
@@ -192,8 +185,7 @@ TEST_F(Lobby, AWrongAnswerToTheChoiceEndsTheSession) {
   for (const auto& [packets, text] : cases) {
     session->SelectCharacter(0).Detach();
     for (const Bytes& packet : packets) server->Send(packet);
-    Failure();
-    EXPECT_THAT(Explained(text), testing::HasSubstr(text));
+    EXPECT_EQ(Failure(), text);
     Restart();
     ReachLobby();
   }

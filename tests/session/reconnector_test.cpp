@@ -103,7 +103,7 @@ TEST_F(Reconnector, StopsBeforeAPauseThatWouldOverrunItsBudget) {
   const Task<ReconnectResult> run = reconnector->Reconnect();
   for (const double pause : {0.5, 1.0, 2.0, 4.0}) SitOutPause(pause);
   for (int i = 0; i < 10; ++i) SitOutPause(8);
-  ExpectFailure(run, "Не удалось восстановить соединение за 90 секунд: Нет связи с сервером");
+  ExpectFailure(run, "Не удалось восстановить соединение за 90 секунд: Reconnect route unavailable");
   EXPECT_EQ(reconnector->Attempts(), 15);
 }
 

@@ -55,7 +55,7 @@ TEST_F(SignIn, AWrongAnswerAtAnyStepEndsWithItsText) {
       {2, {0x02, 32, 0, 0, 0}, "Аккаунт заблокирован навсегда.", true},
       {2, {0x2A}, Unexpected},
       {3, {0x04, 0, 0, 0xA5, 0}, Unexpected},
-      {3, {0x04, 1, 0}, "Ошибка пакета: Данные повреждены"},
+      {3, {0x04, 1, 0}, "Truncated packet"},
       {4, {0x06, 15}, "Игровой мир заполнен. Попробуй войти позже."},
       {4, {0x06, 2}, "Неверный логин или пароль."},
       {5, {0x2E, 0}, WrongVersion},
@@ -166,12 +166,12 @@ TEST(ConnectionFailure, IsJudgedByItsKind) {
        "Потеряно соединение с игровым сервером: истекло время ожидания ответа. Войди снова."},
       {reset, true, interrupted},
       {error(CryptoError("handshake", reset)), true, interrupted},
-      {error(CryptoError("bad record")), true, "Данные повреждены"},
-      {error(InvalidOperationError("timed out")), false, "Что-то пошло не так"},
+      {error(CryptoError("bad record")), true, "bad record"},
+      {error(InvalidOperationError("timed out")), false, "timed out"},
       {error(ConnectionLostError("Связи нет")), true, "Связи нет"},
       {error(BackgroundLimitError("Слишком долго")), false, "Слишком долго"},
       {error(GuardRejectedError("X")), false, "Защита отклонила соединение: X"},
-      {error(DataError("Broken pipe")), false, "Ошибка пакета: Данные повреждены"},
+      {error(DataError("Broken pipe")), false, "Broken pipe"},
   };
   for (const auto& [failure, recoverable, text] : cases) {
     EXPECT_EQ(RecoverableFailure(failure), recoverable) << text;

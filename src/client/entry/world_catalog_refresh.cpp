@@ -2,9 +2,7 @@
 
 #include "actors/templates/actor_templates.h"
 #include "client/entry/world_entry.h"
-#include "content/transfer/network_failure_report.h"
 #include "host/content_host.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 
 namespace orvessa {
@@ -50,9 +48,7 @@ Task<bool> WorldCatalogRefresh::Refresh(CancelSource source) {
     const std::optional<WorldRegionUnavailableError>& why = with.recovery.UnavailableWorldRegion();
     ShowFailure(with.host.GameContentNotice() + (why ? '\n' + why->Message() : ""));
   } catch (const std::exception& error) {
-    if (!source.IsCancelled()) {
-      ShowFailure(NetworkFailureReport::Shown(L::T("Не удалось обновить каталог карт: ") + FailureText(error), error));
-    }
+    if (!source.IsCancelled()) ShowFailure(L::T("Не удалось обновить каталог карт: ") + error.what());
   }
   co_return false;
 }

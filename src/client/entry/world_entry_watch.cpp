@@ -2,8 +2,6 @@
 
 #include "client/entry/world_preparation.h"
 #include "content/transfer/asset_transport_policy.h"
-#include "content/transfer/network_failure_report.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
@@ -52,7 +50,7 @@ Task<> WorldEntryWatch::RunWorldEntryWatch(CancelSource entry) {
 std::string EntryFailure(const GameSession* owner, const std::exception& error, bool importDeadline) {
   if (owner && owner->Stage() == SessionStage::Failed && !owner->LastFailure().empty()) return owner->LastFailure();
   if (owner && owner->Stage() == SessionStage::Disconnected) return L::T("Соединение с сервером закрыто");
-  if (!dynamic_cast<const CancelledError*>(&error)) return NetworkFailureReport::Shown(FailureText(error), error);
+  if (!dynamic_cast<const CancelledError*>(&error)) return error.what();
   if (!importDeadline) return L::T("Загрузка файлов отменена");
   return L::F("Загрузка мира остановилась: нет прогресса {0} секунд. Можно повторить попытку.",
               WorldEntryWatch::WorldEntryStallSeconds);

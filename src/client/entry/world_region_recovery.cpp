@@ -3,8 +3,6 @@
 #include <utility>
 
 #include "client/entry/world_preparation.h"
-#include "content/transfer/network_failure_report.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -17,8 +15,7 @@ void WorldRegionRecovery::RecoverFaultedWorldLoad(std::string_view kind, const s
   client.preparingWorld = client.busy = false;
   ui.toolkitDirty = true;
   if (client.Stage() == SessionStage::InWorld)
-    client.message = client.worldLoadError =
-        NetworkFailureReport::Shown(L::T("Загрузка локации прервалась: ") + FailureText(error), error);
+    client.message = client.worldLoadError = L::T("Загрузка локации прервалась: ") + error.what();
   if (entry) LogFailure("OVWorldEntry cancelling a faulted load", [&] { entry->Cancel(); });
 }
 

@@ -1,6 +1,5 @@
 #include "client/exit/game_exit.h"
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -107,7 +106,7 @@ Task<> GameExit::LeaveGame(bool quit) {
   } catch (const CancelledError&) {
     // The session has ended, and reports the reason itself.
   } catch (const std::exception& error) {
-    notice = FailureText(error);
+    notice = error.what();
   }
   if (client.session != owner) co_return;
   exitNotice = notice;

@@ -7,7 +7,6 @@
 #include "engine/device/device.h"
 #include "engine/engine.h"
 #include "host/content_host.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_selection_prompt.h"
 
@@ -190,7 +189,7 @@ Task<bool> CharacterLobbyPanel::Attempt(std::function<Task<>()> action) {
   } catch (const CancelledError&) {
     // The reason was reported where the action was cancelled.
   } catch (const std::exception& error) {
-    notice = FailureText(error);
+    notice = error.what();
   }
   co_return false;
 }

@@ -1,7 +1,6 @@
 #include "client/sign_in/reconnect.h"
 
 #include "engine/device/network_watch.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "session/device_network_watch.h"
@@ -117,8 +116,7 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
   } catch (const std::exception& error) {
     if (reconnector != mine) co_return;
     LogWarning("[GameConnection] reconnect failed: ", ErrorName(error), ": ", error.what());
-    const std::optional<std::string> known = mine->FailureMessage();
-    const std::string reason = known ? *known : FailureText(error);
+    const std::string reason = mine->FailureMessage().value_or(error.what());
     GiveUp(failed);
     client.message = L::T("Связь потеряна. ") + reason + L::T(" Войди снова.");
     co_return;
@@ -131,7 +129,7 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
   } catch (const CancelledError&) {
     // The reason was reported where the preparation was cancelled.
   } catch (const std::exception& error) {
-    if (client.session == result.session) client.message = FailureText(error);
+    if (client.session == result.session) client.message = error.what();
   }
   if (reconnector == mine) client.reconnecting = false;
   ui.toolkitDirty = true;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/sign_in/reconnect.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 
 namespace orvessa {
@@ -114,7 +113,7 @@ Task<> SignIn::Attempt(Request request) {
     if (client.session == owner && owner->Stage() == SessionStage::Failed) pending.reset();
   } catch (const std::exception& error) {
     if (!savedRoute.Pending(generation)) co_return;
-    Refuse(FailureText(error));
+    Refuse(error.what());
     pending.reset();
     savedRoute.ClearTarget();
   }
@@ -167,7 +166,7 @@ Task<> SignIn::SelectAccountWorld(GameServerEntry server) {
   try {
     co_await owner->SelectServer(std::move(server));
   } catch (const std::exception& error) {
-    if (client.session == owner) Refuse(FailureText(error));
+    if (client.session == owner) Refuse(error.what());
   }
   if (client.session != owner) co_return;
   client.busy = false;
@@ -263,7 +262,7 @@ Task<> SignIn::EnterRememberedCharacter(std::shared_ptr<GameSession> owner, std:
   } catch (const CancelledError&) {
     // The reason was reported where the entry was cancelled.
   } catch (const std::exception& error) {
-    if (client.session == owner) Refuse(FailureText(error));
+    if (client.session == owner) Refuse(error.what());
   }
   if (client.session == owner) ui.toolkitDirty = true;
 }

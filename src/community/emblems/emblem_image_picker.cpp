@@ -1,6 +1,5 @@
 #include "community/emblems/emblem_image_picker.h"
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -20,7 +19,7 @@ bool EmblemImagePicker::Start() {
     phase = Phase::Picking;
     return true;
   } catch (const std::exception& problem) {
-    Fail(FailureText(problem));
+    Fail(problem.what());
     return false;
   }
 }
@@ -33,7 +32,7 @@ std::shared_ptr<const EmblemSource> EmblemImagePicker::Poll() {
     try {
       return finished.Wait();
     } catch (const std::exception& problem) {
-      Fail(FailureText(RootCause(problem)));
+      Fail(RootCause(problem).what());
       return nullptr;
     }
   }
@@ -41,7 +40,7 @@ std::shared_ptr<const EmblemSource> EmblemImagePicker::Poll() {
     try {
       Follow();
     } catch (const std::exception& problem) {
-      Fail(FailureText(problem));
+      Fail(problem.what());
     }
   }
   return nullptr;

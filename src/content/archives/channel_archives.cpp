@@ -187,7 +187,7 @@ Task<> ChannelArchives::FetchArchive(const ArchiveInstall* install, FilePath loc
     DeleteFile(partial);
     throw;
   }
-  if (file.Size() != archive.bytes) throw HttpError("Archive transfer interrupted");
+  if (file.Size() != archive.bytes) throw IoError("Archive transfer interrupted");
   co_await file.FlushAside();
   report();
   if (!file.HasHash(archive.sha256, token)) {

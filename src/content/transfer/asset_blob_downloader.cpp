@@ -138,8 +138,8 @@ Task<FilePath> AssetBlobDownloader::Fetch(AssetBlobIdentity blob, CancelToken to
                                   options.backoff);
   } catch (const CancelledError& error) {
     if (token.IsCancelled() || disposed) throw;
-    throw HttpError("Asset download timed out: " + job.blob.Path(),
-                    std::make_exception_ptr(TimeoutError(error.Message(), std::current_exception())));
+    throw IoError("Asset download timed out: " + job.blob.Path(),
+                  std::make_exception_ptr(TimeoutError(error.Message(), std::current_exception())));
   }
   co_return target;
 }
@@ -273,7 +273,7 @@ Task<> AssetBlobDownloader::Receive(Job* job, HttpResponse response, std::int64_
     const auto arrived = [&](std::int64_t bytes) { receiving.ReceivedBytes(bytes); };
     co_await ReceiveBody(response.body, &*file, job->blob.Bytes(), "Asset response exceeds manifest size", arrived,
                          job->token);
-    if (file->Size() != job->blob.Bytes()) throw HttpError("Asset transfer interrupted before expected size");
+    if (file->Size() != job->blob.Bytes()) throw IoError("Asset transfer interrupted before expected size");
     interrupted.Dismiss();
     job->LeaveNetwork();
     co_await file->FlushAside();

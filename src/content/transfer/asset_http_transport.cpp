@@ -144,7 +144,7 @@ class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
       Profile(-1, "timeout");
       if (caller.IsCancelled() || ownerLifetime.IsCancelled())
         throw CancelledError(caller, "Asset HTTPS request cancelled");
-      throw HttpError(Concat("Asset HTTPS request timed out after ", timeoutMs, " ms"), RecordTimeout(Stage::Request));
+      throw IoError(Concat("Asset HTTPS request timed out after ", timeoutMs, " ms"), RecordTimeout(Stage::Request));
     }
     if (dynamic_cast<const FormatError*>(&error)) throw DataError(MalformedHeader, std::current_exception());
     if (dynamic_cast<const DataError*>(&error) || dynamic_cast<const AssetHttpStatusError*>(&error)) throw;
@@ -158,15 +158,15 @@ class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
     if (token.IsCancelled() || caller.IsCancelled() || ownerLifetime.IsCancelled()) {
       throw CancelledError(token.IsCancelled() ? token : caller, "Asset HTTPS read cancelled");
     }
-    if (deadline.Token().IsCancelled()) throw HttpError("Asset HTTPS read timed out", RecordTimeout(Stage::Read));
+    if (deadline.Token().IsCancelled()) throw IoError("Asset HTTPS read timed out", RecordTimeout(Stage::Read));
     if (dynamic_cast<const DataError*>(&error) || dynamic_cast<const DisposedError*>(&error)) throw;
     if (dynamic_cast<const EndOfStreamError*>(&error)) {
       Record(Stage::Read, IoError(Concat("truncated ", received, "/", declared ? Concat(*declared) : "?", " bytes")));
-      throw HttpError("Truncated asset HTTPS response");
+      throw IoError("Truncated asset HTTPS response");
     }
     Record(Stage::Read, error);
-    throw HttpError("Android HTTPS read failed (" + NetworkFailureReport::FailureReason(error) + ")",
-                    std::current_exception());
+    throw IoError("Android HTTPS read failed (" + NetworkFailureReport::FailureReason(error) + ")",
+                  std::current_exception());
   }
 
   std::exception_ptr RecordTimeout(Stage stage) {

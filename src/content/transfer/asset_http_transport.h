@@ -13,8 +13,8 @@ namespace orvessa {
 
 // The only access of content code to the network. It allows only plain GET requests below one origin, and only
 // responses that are limited in size, unencoded and not redirected. A single deadline covers request, headers and body,
-// and failures are recorded in the failure report. A violation is a DataError and final. Any other failure of a request
-// or of reading its body, such as a timeout, is an HttpError.
+// and failures are recorded in the failure report. A violation is a DataError and final. A failed request is an
+// HttpError; a timeout, an interrupted transfer or a failed read an IoError.
 class AssetHttpTransport final : public HttpTransport, public WorkerTasks {
  public:
   enum class Mode { Blobs, Archives };

@@ -51,7 +51,6 @@ struct State {
   CancelSource lifetime;
   std::function<Reachability()> network;
   std::optional<Uri> gameFolder;
-  std::string shown;  // for the last error, if it came from a transfer
   std::atomic<int> failures = 0, successes = 0, gamePing = -1;
   std::atomic<bool> gameAlive = false;
 
@@ -215,18 +214,12 @@ void NetworkFailureReport::FinalAttempt(std::string_view path, int attempts) {
 
 void NetworkFailureReport::StartProbe() { StartProbeOf(std::unique_lock(Shared().gate)); }
 
-std::string NetworkFailureReport::Shown(std::string text, const std::exception& error) {
-  const auto* link = dynamic_cast<const Error*>(&error);
-  while (link && !dynamic_cast<const HttpError*>(link)) link = ErrorAs<Error>(link->Cause());
-  const std::lock_guard lock(Shared().gate);
-  Shared().shown = link ? text : "";
-  return text;
-}
-
-bool NetworkFailureReport::Explains(std::string_view text) {
+bool NetworkFailureReport::Explains(std::string_view message) {
   State& state = Shared();
   const std::lock_guard lock(state.gate);
-  return !text.empty() && text == state.shown && state.last && state.clock->Now() - state.last->at <= ExplainsSeconds;
+  if (!state.last || state.clock->Now() - state.last->at > ExplainsSeconds) return false;
+  return message.find("HTTPS") != message.npos || message.find("Asset") != message.npos ||
+         FindNoCase(message, "transfer") != message.npos || FindNoCase(message, "response status") != message.npos;
 }
 
 std::string NetworkFailureReport::Verdict() {
@@ -265,7 +258,6 @@ void NetworkFailureReport::Reset(Clock& clock) {
   CancelSource ended = std::exchange(state.lifetime, CancelSource());
   state.last.reset();
   state.gameFolder.reset();
-  state.shown.clear();
   state.clock = &clock;
   state.failures = state.successes = 0;
   lock.unlock();

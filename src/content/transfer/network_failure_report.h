@@ -45,10 +45,8 @@ class NetworkFailureReport {
   // files a problem report.
   static void StartProbe();
 
-  // Returns the text that the player reads for an error, and remembers it if the error comes from a transfer.
-  static std::string Shown(std::string text, const std::exception& error);
-  // Whether the text is the last one that was shown for an error, and a transfer failed in the last ten minutes.
-  static bool Explains(std::string_view text);
+  // Whether an error that the player sees comes from a transfer that failed in the last ten minutes.
+  static bool Explains(std::string_view message);
   // For the player. They change when the check ends, and are empty while nothing has failed.
   static std::string Verdict();
   static std::string Details();

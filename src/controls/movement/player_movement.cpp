@@ -4,7 +4,6 @@
 #include "content/transfer/asset_transport_policy.h"
 #include "controls/movement/movement.h"
 #include "engine/device/device.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/flow.h"
 #include "runtime/numbers.h"
@@ -287,7 +286,7 @@ Task<> PlayerMovement::RetryGroundCoverage() {
       }
     }
   } catch (const std::exception& error) {
-    if (gate.epoch == epoch) wait = {L::T("Загрузка территории не завершена: ") + FailureText(error)};
+    if (gate.epoch == epoch) wait = {L::T("Загрузка территории не завершена: ") + error.what()};
   }
   groundRetrying = false;
   RefreshGroundNotice();

@@ -5,7 +5,6 @@
 #include "diagnostics/sandbox/profile_page.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -107,7 +106,7 @@ Task<> PerformanceReport::Write(ProfileData data) {
     status = L::F("Отчёт сохранён: {0}", file.string());
   } catch (const std::exception& error) {
     LogException("[Report] The report is not saved", error);
-    status = L::F("Отчёт не сохранён: {0}", FailureText(error));
+    status = L::F("Отчёт не сохранён: {0}", error.what());
   }
 }
 

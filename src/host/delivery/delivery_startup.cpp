@@ -13,7 +13,6 @@
 #include "measure/startup_timeline.h"
 #include "models/bundles/mobile_bundle_resources.h"
 #include "models/catalogs/model_metadata_cache.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "runtime/preferences.h"
@@ -98,7 +97,7 @@ Task<> DeliveryStartup::RetryGameContentStartup() {
     co_await Start();
   } catch (const CancelledError&) {
   } catch (const std::exception& error) {
-    SetGameContentNotice(host, L::T("Не удалось подготовить ресурсы: ") + FailureText(error));
+    SetGameContentNotice(host, L::T("Не удалось подготовить ресурсы: ") + error.what());
   }
 }
 
@@ -113,7 +112,7 @@ Task<> DeliveryStartup::CheckGameContentUpdates() {
   } catch (const CancelledError&) {
     SetGameContentNotice(host, L::T("Проверка отменена. Скачанные файлы сохранены."));
   } catch (const std::exception& error) {
-    SetGameContentNotice(host, L::T("Не удалось проверить обновление: ") + FailureText(error));
+    SetGameContentNotice(host, L::T("Не удалось проверить обновление: ") + error.what());
   }
 }
 

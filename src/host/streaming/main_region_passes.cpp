@@ -2,7 +2,6 @@
 
 #include "host/streaming/stream_status.h"
 #include "measure/lap_timer.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "world/streaming/region_planner.h"
@@ -58,8 +57,7 @@ Task<> MainRegionPasses::RunPass(ChunkIds required, std::optional<ChunkIds> near
     if (!token.IsCancelled()) work.PlanAgain();  // the chunks of this pass are still wanted
   } catch (const std::exception& error) {
     LogNetworkPass("failed", started, Concat(ErrorName(error), ": ", error.what()));
-    if (!token.IsCancelled())
-      failures.Fail(L::T("Не удалось загрузить ближайшую область: ") + FailureText(error), error);
+    if (!token.IsCancelled()) failures.Fail(L::T("Не удалось загрузить ближайшую область: ") + error.what(), error);
   }
 }
 
@@ -92,7 +90,7 @@ Task<> MainRegionPasses::StreamRegion(ChunkIds desired) {
   } catch (const CancelledError&) {
     // A newer choice has taken over.
   } catch (const std::exception& error) {
-    if (region == stream.main) failures.Fail(L::T("Ошибка загрузки части мира: ") + FailureText(error), error);
+    if (region == stream.main) failures.Fail(L::T("Ошибка загрузки части мира: ") + error.what(), error);
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -152,7 +151,7 @@ void NeighbourRequests::AcceptView(const Preparation& run, const SharedRegion& n
 void NeighbourRequests::Fail(const Preparation& run, const std::exception& error) {
   if (run.view) return failures.PauseView(error);
   if (!with.ground.TryGround(run.step.to))
-    failures.Fail(L::T("Не удалось подготовить соседнюю область: ") + FailureText(error), error);
+    failures.Fail(L::T("Не удалось подготовить соседнюю область: ") + error.what(), error);
 }
 
 }  // namespace orvessa

@@ -4,7 +4,6 @@
 
 #include "engine/ui/template.h"
 #include "inventory/panel/inventory_skills_panel.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -117,7 +116,7 @@ Task<> ActionPanel::RunHudCommand(HudSlot slot) {
         break;
     }
   } catch (const std::exception& error) {
-    c.Toolkit().ShowTooltip(slot.label.empty() ? L::T("Действие") : slot.label, FailureText(error), c.document.root);
+    c.Toolkit().ShowTooltip(slot.label.empty() ? L::T("Действие") : slot.label, error.what(), c.document.root);
   }
 }
 

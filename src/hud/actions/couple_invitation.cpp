@@ -1,7 +1,6 @@
 #include "hud/actions/couple_invitation.h"
 
 #include "engine/ui/subject.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/action.h"
 #include "session/senders/action_senders.h"
@@ -87,7 +86,7 @@ Task<> CoupleInvitation::Decline(int shownRevision) {
   try {
     co_await Answer(shownRevision, false);
   } catch (const std::exception& error) {
-    c.Toolkit().ShowTooltip(L::T("Парное действие"), FailureText(error), c.document.root);
+    c.Toolkit().ShowTooltip(L::T("Парное действие"), error.what(), c.document.root);
   }
 }
 

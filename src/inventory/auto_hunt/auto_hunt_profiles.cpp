@@ -1,7 +1,6 @@
 #include "inventory/auto_hunt/auto_hunt_profiles.h"
 
 #include "inventory/auto_hunt/auto_hunt_skills.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "windows/shared/item_views.h"
@@ -34,7 +33,7 @@ std::string AutoHuntProfiles::WriteStore() {
     rules.AutoStore().Save();
     return "";
   } catch (const Error& error) {
-    return L::T("Не удалось записать профиль: ") + FailureText(error);
+    return L::T("Не удалось записать профиль: ") + error.what();
   }
 }
 

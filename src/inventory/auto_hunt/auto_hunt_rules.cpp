@@ -1,6 +1,5 @@
 #include "inventory/auto_hunt/auto_hunt_rules.h"
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "session/senders/automation_senders.h"
@@ -152,7 +151,7 @@ Task<> AutoHuntRules::PumpAutoRules() {
     try {
       co_await RunAutoRuleJob(job);
     } catch (const std::exception& error) {
-      notice = L::T("Не удалось отправить настройку: ") + FailureText(error);
+      notice = L::T("Не удалось отправить настройку: ") + error.what();
     }
     if (job.kind == Job::Write) EndWrite(job);
     if (job.kind == Job::Read) known.queuedReads.erase(job.skill);

@@ -1,7 +1,6 @@
 #include "inventory/character/character_page.h"
 
 #include "inventory/character/character_sheet.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "session/senders/residence_senders.h"
 #include "state/lobby/character_lobby.h"
@@ -107,7 +106,7 @@ Task<> CharacterPage::SaveHeroWords() {
       throw IoError(L::T("Не удалось отправить запрос"));
     heroWordsStatus = text.empty() ? L::T("Слово героя очищено.") : L::T("Слово героя отправлено.");
   } catch (const Error& error) {
-    heroWordsStatus = FailureText(error);
+    heroWordsStatus = error.what();
   }
 }
 

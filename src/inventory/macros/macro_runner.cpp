@@ -2,7 +2,6 @@
 
 #include "data/tables/skill_tables.h"
 #include "inventory/actions/panel_actions.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "session/senders/action_senders.h"
 #include "session/senders/inventory_senders.h"
@@ -39,7 +38,7 @@ Task<> MacroRunner::RunMacro(std::int32_t id) {
   } catch (const CancelledError&) {
     outcome = L::T("Макрос остановлен");
   } catch (const std::exception& error) {
-    outcome = L::T("Макрос остановлен: ") + FailureText(error);
+    outcome = L::T("Макрос остановлен: ") + error.what();
   }
   if (run.IsOwner()) status = outcome;
 }

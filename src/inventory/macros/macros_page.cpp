@@ -1,6 +1,5 @@
 #include "inventory/macros/macros_page.h"
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -187,7 +186,7 @@ Task<MacrosPage::Answer> MacrosPage::Exchange(PanelSlot::Command request, std::f
   } catch (const CancelledError&) {
     // The session has ended, and reports the reason itself.
   } catch (const std::exception& error) {
-    runner.status = failure + FailureText(error);
+    runner.status = failure + error.what();
   }
   requestPending = false;
   co_return answer;

@@ -3,6 +3,7 @@
 #include "measure/crash_reports.h"
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
+#include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
@@ -112,7 +113,8 @@ void EventDrain::Abort(GameSession& session, const std::exception& error) {
   const std::string detail = DescribeError(error);
   LogWarning("[GameConnection] packet handling failed: ", detail);
   CrashReports::Report("packet-fault", Concat(ErrorName(error), ": ", error.what()), detail);
-  session.Abort(std::current_exception());  // the session's last event tells the player
+  if (listener.showMessage) listener.showMessage(L::T("Ошибка пакета: ") + error.what());
+  session.Abort(std::current_exception());
 }
 
 std::string EventDrain::PacketLabel(ByteSpan packet) {

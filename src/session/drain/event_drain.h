@@ -31,7 +31,7 @@ class EventDrain {
 
   // The owner's handlers for everything except world packets. Any of them may be empty, and any may drop the session.
   struct Listener {
-    // Receives an event's text, for the status line.
+    // Receives a text for the status line: an event's, or the drain's own.
     std::function<void(const std::string&)> showMessage;
     // Receives stage changes, lists, notices, and the session's end.
     std::function<void(GameSession&, const SessionEvent&)> observeEvent;

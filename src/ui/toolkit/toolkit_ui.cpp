@@ -4,7 +4,6 @@
 
 #include "engine/engine.h"
 #include "engine/ui/panels.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
@@ -141,7 +140,7 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
   } catch (const CancelledError&) {
     // The reason was reported where the action was cancelled.
   } catch (const std::exception& error) {
-    ShowTooltip(L::T("Не удалось выполнить действие"), FailureText(error), tooltipLayer);
+    ShowTooltip(L::T("Не удалось выполнить действие"), error.what(), tooltipLayer);
   }
   if (invalidate) this->invalidate();
 }

@@ -1,6 +1,5 @@
 #include "windows/frame/game_window.h"
 
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "windows/game_windows.h"
 
@@ -26,7 +25,7 @@ Task<std::optional<std::string>> WindowFeature::FailureOf(AsyncAction action) {
     co_await action();
     co_return std::nullopt;
   } catch (const std::exception& error) {
-    co_return FailureText(error);
+    co_return error.what();
   }
 }
 

@@ -2,7 +2,6 @@
 #include "engine/device/screen.h"
 #include "measure/crash_reports.h"
 #include "measure/game_performance.h"
-#include "protocol/failure_text.h"
 #include "runtime/errors.h"
 #include "windows/settings/page_builders.h"
 
@@ -83,7 +82,7 @@ void BuildHtmlReport(SettingsContext& context, ToolkitUI::Parent page) {
       try {
         action();
       } catch (const std::exception& error) {
-        failure = FailureText(error);
+        failure = error.what();
       }
     };
     return SettingsAction(context.toolkit, buttons, title, press, {.name = std::move(name)});

@@ -27,7 +27,7 @@ TEST_F(FirstStart, TheLobbySaysWhyItHasNoFilesAndGetsThemAsSoonAsTheServerIsBack
   ClientRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = FromServer()});
   rig.Until([&] { return rig.features.host.GameContentCanRetry(); });
   SignInTo(rig, servers);
-  rig.Play("see Нет связи с сервером");
+  rig.Play("see HTTPS request failed");
   rig.Picture("lobby-without-files-phone");
   server.ForgetRequests();
   rig.Until([&] { return server.Count() > 0; });

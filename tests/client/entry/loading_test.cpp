@@ -242,7 +242,8 @@ TEST(NetworkCard, ExplainsAFailedTransferWithWhatTheDeviceAndTheGameSay) {
   rig.Until([&] { return download.IsCompleted(); });
   rig.world.failure = download.Error();
   rig.servers.RunCommand("teleport isle");
-  rig.Play("see Нет связи с сервером\n see на телефоне нет интернета\n see Игровой сервер: на связи\n tap #net-copy");
+  rig.Play("see Truncated asset HTTPS response\n see на телефоне нет интернета");
+  rig.Play("see Игровой сервер: на связи\n tap #net-copy");
   EXPECT_THAT(rig.engine.device.screen->Paste(), testing::AllOf(HasSubstr("нет интернета"), HasSubstr("truncated")));
 }
 

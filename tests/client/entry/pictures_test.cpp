@@ -75,7 +75,7 @@ TEST(EntryScreens, FitEveryScreenOnTheWayOut) {
   Look(rig, "failed", {".auth-window", "#world-load-retry", "#world-load-leave"});
   NetworkFailureReport::Record({*Uri::Parse("https://127.0.0.1:1/"), MakeHttpTransport({}), "blobs/3f/3fa9"},
                                IoError("Connection reset"));
-  rig.client.worldLoadError = NetworkFailureReport::Shown("Нет связи с сервером", HttpError("Connection reset"));
+  rig.client.worldLoadError = "Asset transfer failed";
   Look(rig, "network", {".auth-window", "#world-load-retry"});
 }
 

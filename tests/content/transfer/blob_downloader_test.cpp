@@ -125,7 +125,7 @@ TEST_F(DownloaderTest, OnlyTransientFailuresAreRetried) {
                {faults::Status(408), 9, "AssetHttpStatusError: Asset response status 408"},
                {faults::Status(429), 9, "AssetHttpStatusError: Asset response status 429"},
                {faults::Status(503), 9, "AssetHttpStatusError: Asset response status 503"},
-               {faults::Cut(), 9, "HttpError: Truncated asset HTTPS response"},
+               {faults::Cut(), 9, "IoError: Truncated asset HTTPS response"},
                {faults::Header("Content-Encoding", "identity"), 1, "DataError: Encoded asset response is forbidden"},
                {faults::Header("Content-Range", "bytes 0-999/1000"), 1, "DataError: Unexpected asset Content-Range"},
                {faults::Header("Content-Range", "bytes"), 1, "DataError: Malformed asset HTTPS header"},
@@ -278,10 +278,10 @@ struct FailureReportTest : DownloaderTest {
 
 TEST_F(FailureReportTest, ATransferThatGaveUpIsExplained) {
   NetworkFailureReport::Reset(clock);
+  EXPECT_FALSE(NetworkFailureReport::Explains("Asset"));
   NetworkFailureReport::PublishGame(42, true);
   server.Misbehave("blobs", faults::Cut());
-  const Task<FilePath> fetch = downloader->Fetch(AssetBlobIdentity(blob), {});
-  MainThread::RunUntil([&] { return fetch.IsCompleted(); }, 60);
+  const std::string failure = FailureOfFetch();
   EXPECT_EQ(AwaitReports(1).at(0), "net-failure|" + NetworkFailureReport::Text());
   EXPECT_THAT(NetworkFailureReport::Details(),
               AllOf(HasSubstr("при чтении файла"),
@@ -292,11 +292,10 @@ TEST_F(FailureReportTest, ATransferThatGaveUpIsExplained) {
   EXPECT_EQ(server.Count("/android/game.release.json"), 1);
 
   clock.Advance(600);
-  const std::string shown = NetworkFailureReport::Shown("Нет связи", DataError("wrapped", fetch.Error()));
-  EXPECT_TRUE(NetworkFailureReport::Explains(shown));
-  EXPECT_FALSE(NetworkFailureReport::Explains("Имя занято"));
+  EXPECT_TRUE(NetworkFailureReport::Explains(failure) && NetworkFailureReport::Explains("TRANSFER"));
+  EXPECT_FALSE(NetworkFailureReport::Explains("asset"));
   clock.Advance(1);
-  EXPECT_FALSE(NetworkFailureReport::Explains(shown));
+  EXPECT_FALSE(NetworkFailureReport::Explains(failure));
   EXPECT_EQ(NetworkFailureReport::Clean("\n" + std::string(500, 'a')), std::string(219, 'a'));
 }
 

@@ -217,7 +217,7 @@ TEST_F(HostileServerTest, ASlowTrickle) {
   const std::string scope = NewRole("models").originPath;
   server.Misbehave(body.path, faults::Trickle());
   EXPECT_THAT(Thrown([&] { Await(NewClient(1).downloader->Fetch(AssetBlobIdentity(body), {}, true, scope)); }),
-              testing::AllOf(StartsWith("HttpError: Asset "), HasSubstr("timed out")));
+              testing::AllOf(StartsWith("IoError: Asset "), HasSubstr("timed out")));
 }
 
 TEST_F(HostileServerTest, AWrongLength) {
@@ -233,8 +233,7 @@ TEST_F(HostileServerTest, AWrongLength) {
               "DataError: Asset response length differs from manifest");
   }
   EXPECT_EQ(FailureWith(body.path, faults::WrongSize(1)), "DataError: Asset response exceeds manifest size");
-  EXPECT_EQ(FailureWith(body.path, faults::WrongSize(-1)),
-            "HttpError: Asset transfer interrupted before expected size");
+  EXPECT_EQ(FailureWith(body.path, faults::WrongSize(-1)), "IoError: Asset transfer interrupted before expected size");
 }
 
 TEST_F(HostileServerTest, AWrongHash) {

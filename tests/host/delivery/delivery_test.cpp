@@ -193,11 +193,11 @@ TEST_F(Delivery, AReleaseThatCannotBeUsedSaysWhyAndCanBeTriedAgain) {
   site.server.Misbehave("releases/catalog/", faults::Status(404));
   EXPECT_THAT(Start(), StartsWith("Не удалось открыть ресурс: ")) << "a whole role is missing";
   EXPECT_TRUE(host->GameContentCanRetry() && !State().content.gameSnapshot);
-  EXPECT_EQ(After(host->RetryGameContentStartup()), "Не удалось подготовить ресурсы: Нет связи с сервером");
+  EXPECT_EQ(After(host->RetryGameContentStartup()), "Не удалось подготовить ресурсы: Asset response status 404");
   site.server.Behave();
 
   site.server.Misbehave(BlobOf("catalog/shared.sqlite"), faults::WrongHash());
-  EXPECT_THAT(Start(), HasSubstr("Данные повреждены"));
+  EXPECT_THAT(Start(), HasSubstr("SHA-256"));
   site.server.Behave();
   EXPECT_THAT(After(host->RetryGameContentStartup()), StartsWith(Ready));
   EXPECT_FALSE(host->GameContentCanRetry());
