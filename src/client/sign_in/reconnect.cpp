@@ -100,7 +100,6 @@ bool Reconnect::TryBeginReconnect() {
   const std::shared_ptr<GameSession> failed = client.session;
   if (!reconnector || client.reconnecting || !client.stores.world.Player() || !reconnector->ShouldRecover(failed.get()))
     return false;
-  Lost.Raise();
   client.reconnecting = client.busy = ui.toolkitDirty = true;
   toolkit.HideTooltip();
   LogWarning("[GameConnection] reconnecting after ", failed->LastFailureDetail());
@@ -137,7 +136,6 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
     if (reconnector == mine) WipeReconnect();
   } else if (client.Stage() == SessionStage::InWorld) {
     client.message = L::T("Соединение восстановлено");
-    Mended.Raise();
   } else {
     // The session's last event, which would report this, is never processed.
     if (client.Stage() == SessionStage::Failed) client.message = result.session->LastFailure();

@@ -8,7 +8,6 @@
 
 #include "client/sign_in/destination.h"
 #include "engine/device/device.h"
-#include "runtime/event.h"
 #include "session/client_state.h"
 #include "ui/base.h"
 #include "ui/ui_state.h"
@@ -36,8 +35,6 @@ class Reconnect final : public MainTasks {
 
   // Called after the client's session has replaced `failed`. May be empty.
   std::function<void(const GameSession& failed)> replaced;
-  Event<> Lost;    // a recovery begins, and everything is still as the lost session left it
-  Event<> Mended;  // the player is in the world again
 
   // Call for each sign-in, just before its login.
   void RememberReconnectCredentials(GameSession& owner, Destination destination, std::string user, Secret password);

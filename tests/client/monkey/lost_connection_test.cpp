@@ -1,7 +1,4 @@
 #include "controls/control_features.h"
-#include "inventory/auto_hunt/auto_hunt_features.h"
-#include "inventory/panel/inventory_skills_panel.h"
-#include "sample_game/items.h"
 #include "state/messages/chat.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
@@ -10,7 +7,6 @@
 namespace orvessa {
 namespace {
 
-namespace item = sample::item;
 constexpr int Herring = 9002, HerringPrice = 10;
 constexpr WorldPosition Pasture{79000, 148000}, Pass{82000, -115000, -1000};
 
@@ -127,36 +123,11 @@ TEST_P(LostConnection, BringsThePlayerBackWithAllHeHadAndHeCanDoTheSameAgain) {
   }
 }
 
-TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
+TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidBefore) {
   LostConnectionRig rig;
   rig.Command("say 0 Встречаемся у маяка");
-  AutoHunt& hunt = rig.features.autoHunt->hunt;
-  AutoSupplies& supplies = rig.features.panel->supplies;
-  rig.Command(Concat("give ", item::ManaPotion, " 3"));
-  rig.Until([&] { return hunt.Editable(); });
-  hunt.options.pickup = true;
-  hunt.SendAutomationSettings(true);
-  supplies.Choose(SupplyMode::Mp, rig.ObjectOf(item::ManaPotion));
-  rig.Settle();
-  supplies.ToggleSupply(SupplyMode::Mp, true);
-  rig.Until([&] { return hunt.Active() && supplies.SupplyActive(SupplyMode::Mp); });
-
-  // The connection may be lost a second time while the player looks away.
-  for (int loss = 0; loss < 2; ++loss) {
-    rig.LoseConnection();
-    EXPECT_FALSE(supplies.SupplyActive(SupplyMode::Mp));
-    std::vector<std::string> told;
-    for (const auto& line : rig.client.stores.chat.Messages()) told.push_back(line->text);
-    EXPECT_THAT(told, testing::IsSupersetOf({testing::HasSubstr("у маяка"), testing::HasSubstr("автоохота выключена"),
-                                             testing::HasSubstr("зелья CP и MP выключены")}));
-    EXPECT_TRUE(rig.Sees("автоохота выключена"));
-  }
-
-  // The notice is not shown to the next character.
-  rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter\n tap .lobby-enter");
-  rig.Until([&] { return rig.client.InWorld(); });
   rig.LoseConnection();
-  EXPECT_TRUE(rig.Sees("Соединение восстановлено") && !rig.Sees("автоохота выключена"));
+  EXPECT_TRUE(rig.Sees("у маяка"));
 }
 
 TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
