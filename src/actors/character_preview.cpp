@@ -138,16 +138,10 @@ bool CharacterPreview::RetryDue() const {
   return due;
 }
 
-// The error message stays during a retry until files arrive, so that the line does not flicker.
 void CharacterPreview::AwaitContent() {
   if (!loading || request) Forget();
   loading = true;
-  const std::optional<GameUpdateProgress>& progress = content->GameContentProgress();
-  const bool arriving = progress && progress->stage == GameUpdateStage::Downloading;
-  if (content->GameContentCanRetry())
-    message = content->GameContentNotice();
-  else if (message.empty() || arriving)
-    message = L::T("Подготовка игровых файлов…");
+  message = content->GameContentCanRetry() ? content->GameContentNotice() : L::T("Подготовка игровых файлов…");
 }
 
 void CharacterPreview::Show(std::string_view modelId, const EquipmentAppearance* appearance, CharacterLook look) {

@@ -15,7 +15,6 @@
 #include "client/entry/world_entry.h"
 #include "client/entry/world_region_entry.h"
 #include "client/exit/close_game_prompt.h"
-#include "client/lobby/content_retry.h"
 #include "client/lobby/lobby_fallback.h"
 #include "client/lobby/lobby_screen.h"
 #include "client/notices/background_notice.h"
@@ -98,7 +97,6 @@ struct ClientFeatures {
   CharacterLobbyPanel lobby{engine, client, host, preview, disconnect};
   LobbyScreen lobbyScreen{engine, client, document.toolkit, lobby, preview};
   LobbyFallback lobbyFallback{engine, client, lobby, preview, [this] { return entry.ChooseCharacter(); }};
-  ContentRetry contentRetry{client, host};
 
   LoadReporter load{client};
   LoadClocks clocks{client, world};

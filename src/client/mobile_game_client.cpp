@@ -81,7 +81,6 @@ void MobileGameClient::ObserveLoading() {
   ClientFeatures& f = *features;
   RunStep("world clock", [&] { f.clocks.ObserveWorldClock(f.templates.LoadsRunning()); });
   RunStep("lobby warm-up", [&] { f.lobbyWarmUp.ObserveLobbyWarm(); });
-  RunStep("content for the lobby", [&] { f.contentRetry.Observe(); });
   RunStep("lobby clock", [&] {
     f.clocks.ObserveLobbyClock({.contentReady = f.host.GameContentReady(),
                                 .creating = f.lobby.OpenView() == CharacterLobbyPanel::View::Create,

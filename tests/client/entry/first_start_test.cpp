@@ -20,8 +20,7 @@ struct FirstStart : testing::Test {
   support::ReleaseServer server{SandboxContent::BuiltTree()};
 };
 
-// The lobby has no button for trying again.
-TEST_F(FirstStart, TheLobbySaysWhyItHasNoFilesAndGetsThemAsSoonAsTheServerIsBack) {
+TEST_F(FirstStart, TheLobbySaysWhyItHasNoFiles) {
   server.Misbehave("", support::faults::Nothing());
   SandboxServers servers{{.inhabitants = 0}};
   ClientRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = FromServer()});
@@ -29,11 +28,6 @@ TEST_F(FirstStart, TheLobbySaysWhyItHasNoFilesAndGetsThemAsSoonAsTheServerIsBack
   SignInTo(rig, servers);
   rig.Play("see HTTPS request failed");
   rig.Picture("lobby-without-files-phone");
-  server.ForgetRequests();
-  rig.Until([&] { return server.Count() > 0; });
-  server.Behave();
-  rig.Until([&] { return rig.features.host.GameContentReady(); });
-  rig.Play("tap .lobby-enter");
 }
 
 TEST_F(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
