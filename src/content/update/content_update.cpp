@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "content/cache/disk_room.h"
 #include "content/release/plain_game_release.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -30,15 +29,6 @@ std::string BlobChanges(const GameStartupDownload& files, const InstalledBlobs& 
       std::ranges::count_if(files.Blobs(), [&](const auto& blob) { return installed.contains(blob.Hash()); });
   return Concat(L::T("Блоки запуска: новых/изменённых "), files.FileCount() - kept,
                 L::T("; исключено из обязательного набора "), std::ssize(installed) - kept);
-}
-
-// Activation invalidates the old receipt. If there were no room for the new one, neither release could be started.
-void RequireRoomForReceipt(const AssetBlobDownloader& downloader, const GameStartupDownload& files) {
-  constexpr std::int64_t longestLine = 2 * (64 + 1), smallFiles = Mebibyte;
-  const std::int64_t needed = (files.FileCount() + std::ssize(files.Resources())) * longestLine + smallFiles;
-  if (downloader.Options().availableSpace(downloader.CacheRoot()) < needed) {
-    throw NoRoom();
-  }
 }
 
 }  // namespace
@@ -69,7 +59,6 @@ Task<ContentUpdate::Result> ContentUpdate::Run(Options options, CancelToken call
   const GameSnapshot active = co_await coordinator->UsableActive(token);
   Mark(options, "active");
   if (!active || active->Identity() != result.release->Identity()) {
-    if (result.prepared) RequireRoomForReceipt(downloader, *result.prepared);
     const auto stillWanted = [&](GameSnapshot, CancelToken activation, GameProgressSink) {
       if (options.mayApply && !options.mayApply()) throw CancelledError(activation);
       return Task<>::Done();

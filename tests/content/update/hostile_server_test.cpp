@@ -358,11 +358,5 @@ TEST_F(HostileServerTest, AFullDisk) {
   EXPECT_EQ(server.Count(".zip"), 0);
 }
 
-TEST_F(HostileServerTest, ADiskThatTheLastFileFills) {
-  DownloaderOptions full = Downloads();
-  full.availableSpace = [](const FilePath&) { return 0; };
-  EXPECT_EQ(Thrown([&] { ContentClient(server.Origin(), storage, full).Update(); }), NoRoom);
-}
-
 }  // namespace
 }  // namespace orvessa
