@@ -98,8 +98,7 @@ TEST_P(FailureTexts, ACutAtEveryStep) {
   for (int number = 0; number < static_cast<int>(Step::Other); ++number) {
     const auto step = static_cast<Step>(number);
     // In the world more requests may be under way, which turn the close into a reset.
-    const Matcher<std::string> text = AnyOf(Closed, IsInWorld(step) ? Broken : Closed);
-    failures.push_back({step, Fault::Cut(), step == Step::Return ? Matcher<std::string>(NotLetOut) : text});
+    failures.push_back({step, Fault::Cut(), AnyOf(Closed, IsInWorld(step) ? Broken : Closed)});
   }
   Check(failures);
 }

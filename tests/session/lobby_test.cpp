@@ -276,8 +276,7 @@ TEST_F(Lobby, ALineThatBreaksIsMendedUnlessThePlayerWasLeaving) {
     if (refused) server->Answer({0x71, 0, 0, 0, 0});
     if (refused) EXPECT_FALSE(Await(returned));
     server->Hang();
-    EXPECT_EQ(Failure(), refused ? "Соединение с сервером закрыто. Войди снова."
-                                 : "Сервер не подтвердил выход. Подключитесь заново.");
+    EXPECT_EQ(Failure(), "Соединение с сервером закрыто. Войди снова.");
     EXPECT_EQ(session->Recoverable(), refused);
     Restart();
   }

@@ -113,11 +113,11 @@ Task<bool> CharacterSelection::ReturnToCharacters() {
   if (core->Stage() != SessionStage::InWorld) throw InvalidOperationError(L::T("Персонаж не в игре"));
   if (restartReply) throw InvalidOperationError(L::T("Запрос уже отправлен"));
   Task<bool> answer = restartReply.emplace().Task();
-  const std::string unconfirmed = L::T("Сервер не подтвердил выход. Подключитесь заново.");
-  core->SetLeaving(unconfirmed);
+  core->SetLeaving(true);
   lock.unlock();
   try {
-    co_return co_await core->Ask(SessionRequests::ReturnToCharacters(), answer, ReturnSeconds, unconfirmed);
+    co_return co_await core->Ask(SessionRequests::ReturnToCharacters(), answer, ReturnSeconds,
+                                 L::T("Сервер не подтвердил выход. Подключитесь заново."));
   } catch (...) {
     core->Fail(std::current_exception());
     throw;
@@ -195,7 +195,7 @@ bool CharacterSelection::ReceiveWhileReturning(ByteSpan packet) {
   } else {
     return false;
   }
-  core->SetLeaving({});
+  core->SetLeaving(false);
   std::exchange(restartReply, {})->SetResult(returned);
   return true;
 }

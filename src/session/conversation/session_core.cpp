@@ -94,11 +94,6 @@ void SessionCore::SetServerNotice(std::string notice) {
   serverNotice = std::move(notice);
 }
 
-void SessionCore::SetLeaving(std::string unconfirmed) {
-  std::lock_guard lock(gate);
-  leaving = std::move(unconfirmed);
-}
-
 void SessionCore::Fail(std::exception_ptr error) {
   std::unique_lock lock(gate);
   if (ended) return;
@@ -111,14 +106,11 @@ void SessionCore::Fail(std::exception_ptr error) {
 SessionCore::Failure SessionCore::Describe(std::exception_ptr error) const {
   const bool signingIn = stage == SessionStage::LoginHandshake || stage == SessionStage::LoggingIn;
   const bool useNotice = signingIn && !serverNotice.empty() && LoginNoticeExplains(error);
-  const bool lineBroke = stage == SessionStage::InWorld && RecoverableFailure(error);
   const auto* known = ErrorAs<std::exception>(error);
   return {.error = error,
-          .text = useNotice                       ? serverNotice
-                  : lineBroke && !leaving.empty() ? leaving
-                                                  : ConnectionFailureMessage(error),
+          .text = useNotice ? serverNotice : ConnectionFailureMessage(error),
           .detail = Concat(known ? ErrorName(*known) : "Error", ": ", MessageOf(error), "; ", ConnectionDiagnostics()),
-          .recoverable = lineBroke && leaving.empty()};
+          .recoverable = stage == SessionStage::InWorld && !leaving && RecoverableFailure(error)};
 }
 
 void SessionCore::Dispose() {

@@ -54,9 +54,8 @@ class SessionCore final : public WorkerTasks {
   static const FlowLocal<CancelToken>& MacroRequestIntent();
 
   void SetServerNotice(std::string notice);
-  // Called when the player starts to leave the world: a broken connection is then not restored, and he reads this text
-  // instead. An empty text means that he stays.
-  void SetLeaving(std::string unconfirmed);
+  // While the player leaves the world, a broken connection is not restored: that would put him back.
+  void SetLeaving(bool value) { leaving = value; }
   // Ends the session with this error. Only the first failure counts, and none after Dispose.
   void Fail(std::exception_ptr error);
   void Dispose();
@@ -82,7 +81,7 @@ class SessionCore final : public WorkerTasks {
   std::shared_ptr<PacketConnection> login;
   std::shared_ptr<PacketConnection> game;
   std::string serverNotice;
-  std::string leaving;
+  std::atomic<bool> leaving = false;
   Failure failure;
 };
 

@@ -66,7 +66,6 @@ TEST(CutConnection, OutsideTheWorldThePlayerReadsWhyAtTheSignIn) {
   const struct {
     const char* moment;
     std::function<void(SecondChoice&)> cut;
-    const char* reason = "Соединение";
   } cases[] = {
       {"the choice",
        [](SecondChoice& rig) {
@@ -83,15 +82,14 @@ TEST(CutConnection, OutsideTheWorldThePlayerReadsWhyAtTheSignIn) {
          rig.Enter();
          rig.servers.Fail(SandboxStep::Return, SandboxFault::Cut());
          rig.Leave("#exit-to-lobby");
-       },
-       "Сервер не подтвердил выход. Подключитесь заново."},
+       }},
   };
-  for (const auto& [moment, cut, reason] : cases) {
+  for (const auto& [moment, cut] : cases) {
     SCOPED_TRACE(moment);
     SecondChoice rig;
     cut(rig);
     rig.AwaitSignInScreen();
-    rig.Play(Concat("see ", reason));
+    rig.Play("see Соединение");
     EXPECT_FALSE(rig.client.reconnecting || rig.client.stores.world.Player());
     EXPECT_EQ(rig.servers.Reached(SandboxStep::Credentials), 1);
   }
