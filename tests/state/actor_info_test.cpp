@@ -204,10 +204,10 @@ TEST(ActorInfo, SelectingACharacterStartsTheGameClock) {
   EXPECT_EQ(world.GameMinuteOfDayExact(), -1);
 }
 
-TEST(ActorInfo, TheCharacterListKeepsARaceThatItCannotShowAsUnavailable) {
+TEST(ActorInfo, TheCharacterListHoldsUpToSevenCharactersOfTheLobbysRaces) {
   CharacterSlot stranger = Slot(2);
   stranger.race = 5;
-  const auto slots = Listed(CharacterList(std::vector{Slot(1), stranger}));
+  const auto slots = Listed(CharacterList(std::vector{Slot(1), Slot(2)}));
   ASSERT_EQ(slots.size(), 2);
   const auto fields = [](const CharacterSlot& s) {
     return std::tuple(s.slot, s.objectId, s.sex, s.race, s.classId, s.baseClassId, s.level, s.deleteSeconds, s.name,
@@ -216,10 +216,10 @@ TEST(ActorInfo, TheCharacterListKeepsARaceThatItCannotShowAsUnavailable) {
   };
   EXPECT_EQ(fields(slots[0]), fields(Slot(1)));
   EXPECT_EQ(slots[1].slot, 1);
-  EXPECT_FALSE(slots[1].active);
   ExpectRefusals([](ByteSpan packet) { Listed({packet.begin(), packet.end()}); },
                  {{CharacterList(std::vector(8, Slot(1))), "Wire count exceeds limit"},
-                  {CharacterList(std::vector{Slot(0)}), "Character identity"}});
+                  {CharacterList(std::vector{Slot(0)}), "Character identity"},
+                  {CharacterList(std::vector{stranger}), "Character identity"}});
 }
 
 TEST(ActorInfo, StatusUpdatesSetTheirAttributes) {

@@ -50,7 +50,7 @@ std::vector<CharacterTemplate> ReadTemplates(WireReader& reader) {
   for (CharacterTemplate& entry : templates) {
     entry.race = reader.D();
     entry.classId = reader.D();
-    Demand(entry.race >= 0 && entry.classId >= 0 && classIds.insert(entry.classId).second,
+    Demand(IsLobbyRace(entry.race) && entry.classId >= 0 && classIds.insert(entry.classId).second,
            "Character template identity");
     for (int i = 0; i < CharacterTemplate::StatCount; ++i) {
       const int maximum = entry.maximum[i] = reader.D();
@@ -60,7 +60,6 @@ std::vector<CharacterTemplate> ReadTemplates(WireReader& reader) {
     }
   }
   reader.End();
-  std::erase_if(templates, [](const CharacterTemplate& entry) { return !IsLobbyRace(entry.race); });
   return templates;
 }
 

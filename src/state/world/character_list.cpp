@@ -36,9 +36,9 @@ CharacterSlot ReadSlot(WireReader& reader, int index) {
   slot.classId = reader.D();
   slot.highlighted = reader.D() != 0;
   reader.Skip(1 + 60);
-  slot.active = reader.D() != 0 && IsLobbyRace(slot.race);
+  slot.active = reader.D() != 0;
   reader.Skip(60);
-  Demand(slot.objectId >= 1 && Between(slot.sex, 0, 1), "Character identity");
+  Demand(slot.objectId >= 1 && Between(slot.sex, 0, 1) && IsLobbyRace(slot.race), "Character identity");
   return slot;
 }
 

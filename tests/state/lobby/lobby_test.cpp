@@ -41,6 +41,7 @@ TEST(CharacterLobby, AMalformedPacketChangesNothing) {
       {EmptyList(7, 2), "Character slot limits"},
       {Templates({{0, 10}, {1, 10}}), "Character template identity"},
       {Templates({{0, -1}}), "Character template identity"},
+      {Templates({{5, 123}}), "Character template identity"},
       {Templates({{0, 0, 11}}), "Character template stats"},
       {Templates({{0, 0, 1, 10, 10'001}}), "Character template stats"},
       {longer, "Unexpected trailing bytes"},
@@ -74,10 +75,9 @@ TEST(CharacterLobby, TheCatalogsClassNamesGoFirst) {
   CharacterLobby::SetClassNameResolver({});
 }
 
-TEST(CharacterLobby, OnlyRacesThatItCanShowAreOfferedAndTheirStatsGoBackReordered) {
+TEST(CharacterLobby, ATemplatesStatsGoBackReordered) {
   CharacterLobby lobby;
-  lobby.Apply(Templates({{5, 123}, {4, 53}}));
-  ASSERT_EQ(lobby.Templates()->size(), 1);
+  lobby.Apply(Templates({{4, 53}}));
   WireWriter expected;
   expected.C(0x0C).S("Гимли");
   for (const int field : {4, 1, 53, 13, 10, 12, 15, 11, 14, 5, 3, 2}) expected.D(field);
