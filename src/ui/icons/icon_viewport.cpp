@@ -1,7 +1,5 @@
 #include "ui/icons/icon_viewport.h"
 
-#include <algorithm>
-
 #include "ui/icons/built_in_icons.h"
 #include "ui/icons/icon_atlas.h"
 #include "ui/icons/image_binding.h"
@@ -10,17 +8,6 @@ namespace orvessa {
 namespace {
 
 constexpr const char* Context = "The icon viewport";
-
-// Whether the image was in sight at the last layout.
-bool IsInSight(const Element& image) {
-  if (!image.IsVisible()) return false;
-  const Rect place = image.PanelRect();
-  for (Ref<Element> above = image.Parent(); above; above = above->Parent()) {
-    const bool cuts = above->ResolvedStyle().overflow == Overflow::Hidden || !above->Parent();
-    if (cuts && !place.Overlaps(above->PanelRect())) return false;
-  }
-  return true;
-}
 
 }  // namespace
 
@@ -39,7 +26,10 @@ void ToolkitViewport::Bind(const Ref<ui::Image>& image, const IconKey& key) {
   if (IsDisposed()) throw DisposedError("ToolkitViewport");
   if (!image) throw NullArgumentError("image");
   FollowProvider();
-  if (served == maximumImages && BoundImages() == served) FlushDetached();
+  if (BoundImages() == maximumImages && !cells.contains(image)) {
+    FlushDetached();
+    if (BoundImages() == maximumImages) throw InvalidOperationError("Icon viewport image bound exceeded");
+  }
   const auto [place, fresh] = cells.try_emplace(image);
   Cell& cell = place->second;
   if (fresh) {
@@ -48,7 +38,7 @@ void ToolkitViewport::Bind(const Ref<ui::Image>& image, const IconKey& key) {
   }
   if (fresh || cell.key != key) Empty(cell);
   cell.key = key;
-  Serve(cell);
+  Resolve(cell);
 }
 
 void ToolkitViewport::Unbind(const Ref<ui::Image>& image) {
@@ -72,16 +62,7 @@ void ToolkitViewport::Refresh() {
   if (IsDisposed()) return;
   FlushDetached();
   FollowProvider();
-  const bool crowded = BoundImages() > maximumImages;
-  seen.clear();
-  unseen.clear();
-  for (auto& [image, cell] : cells) (IsInSight(*image) ? seen : unseen).push_back(&cell);
-  // Images in sight come first, also for the limited number of look-ups and loads at a time.
-  for (Cell* cell : unseen)
-    if (crowded && cell->served) Empty(*cell);
-  for (Cell* cell : seen) Serve(*cell);
-  for (Cell* cell : unseen)
-    if (!crowded) Serve(*cell);
+  for (auto& [image, cell] : cells) Resolve(cell);
 }
 
 void ToolkitViewport::Dispose() {
@@ -98,17 +79,9 @@ void ToolkitViewport::FollowProvider() {
   for (auto& [image, cell] : cells) Empty(cell);
 }
 
-void ToolkitViewport::Serve(Cell& cell) {
-  if (!cell.served) {
-    if (served == maximumImages) return;
-    cell.served = true;
-    ++served;
-    if (!delivered) atlas->ConfigureToolkitImage(cell.image, cell.key);
-  }
-  if (delivered && !cell.image->HasPicture()) Resolve(cell);
-}
-
 void ToolkitViewport::Resolve(Cell& cell) {
+  if (cell.image->HasPicture()) return;
+  if (!delivered) return atlas->ConfigureToolkitImage(cell.image, cell.key);
   if (!cell.reference.settled) {
     cell.reference = icons.ReferenceOf(cell.key);
     if (!cell.reference.name.empty()) ++wanted[cell.reference.name];
@@ -122,7 +95,6 @@ void ToolkitViewport::Empty(Cell& cell) {
     ToolkitImageBinding::Cancel(cell.image);
     cell.image->SetSprite({});
   }
-  served -= std::exchange(cell.served, false);
   const std::string reference = std::exchange(cell.reference, {}).name;
   if (reference.empty() || --wanted[reference] > 0) return;
   wanted.erase(reference);

@@ -2,7 +2,6 @@
 
 #include <string>
 #include <unordered_map>
-#include <vector>
 
 #include "engine/ui/controls/image.h"
 #include "ui/base.h"
@@ -12,9 +11,8 @@ namespace orvessa {
 
 class MobileIconAtlas;
 
-// Serves the images of one grid or list together, and drops an icon as soon as none of them wants it. If there are more
-// images than it may serve, those in sight are served and the others stay empty. The owner calls Refresh a few times a
-// second. Created by MobileIconAtlas; main thread.
+// Serves the images of one grid or list together, and drops an icon as soon as none of them wants it. The owner calls
+// Refresh a few times a second. Created by MobileIconAtlas; main thread.
 class ToolkitViewport {
  public:
   ToolkitViewport(MobileIconAtlas& atlas, int maximumImages);
@@ -24,6 +22,7 @@ class ToolkitViewport {
   // unbound.
   bool unbindOnDetach = false;
 
+  // Throws when more images are bound than the viewport may serve.
   void Bind(const Ref<ui::Image>& image, const IconKey& key);
   void Unbind(const Ref<ui::Image>& image);
   void FlushDetached();
@@ -31,7 +30,6 @@ class ToolkitViewport {
   void Dispose();
 
   int BoundImages() const { return static_cast<int>(cells.size()); }
-  int ServedImages() const { return served; }
   int WantedReferences() const { return static_cast<int>(wanted.size()); }
   const DeliveredIcons& Icons() const { return icons; }
   const std::string& DeliveryError() const { return icons.Error(); }
@@ -42,12 +40,11 @@ class ToolkitViewport {
     Ref<ui::Image> image;
     IconKey key;
     DeliveredIcons::Reference reference;
-    bool served = false, wasDetached = false;
+    bool wasDetached = false;
     Subscription detached;
   };
 
   void FollowProvider();
-  void Serve(Cell& cell);
   void Resolve(Cell& cell);
   void Empty(Cell& cell);
   bool IsGone(const Cell& cell) const;
@@ -55,11 +52,10 @@ class ToolkitViewport {
   MobileIconAtlas* atlas;
   const int maximumImages;
   DeliveredIcons icons;
-  int generation = 0, served = 0;
+  int generation = 0;
   bool delivered = false;  // true while there is a provider
   std::unordered_map<Ref<ui::Image>, Cell> cells;
   std::unordered_map<std::string, int, HashNoCase, EqualNoCase> wanted;  // number of cells by reference
-  std::vector<Cell*> seen, unseen;                                       // used by Refresh; kept for their memory
 };
 
 }  // namespace orvessa

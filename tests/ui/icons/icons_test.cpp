@@ -183,8 +183,10 @@ TEST_F(Images, OfAViewportShareAnIconUntilTheLastLetsGo) {
   EXPECT_FALSE(first->Find(".icon-loading")->IsVisible());
   EXPECT_EQ(viewport->Icons().Sprites(), 1);
 
-  const Owned<Element> removed = second->Remove();
   const Ref<ui::Image> third = AddImage(tester.Root());
+  EXPECT_EQ(support::Thrown([&] { viewport->Bind(third, IconKey::Item(0)); }),
+            "InvalidOperationError: Icon viewport image bound exceeded");
+  const Owned<Element> removed = second->Remove();
   viewport->Bind(third, IconKey::Item(0));
   EXPECT_TRUE(third->HasPicture());
   viewport->Bind(first, IconKey::Item(1));
@@ -201,44 +203,25 @@ TEST_F(Images, OfAViewportShareAnIconUntilTheLastLetsGo) {
   EXPECT_THROW(viewport->Bind(first, IconKey::Item(0)), DisposedError);
 }
 
-// First the viewport has room for all images, but the cache has none for their pages; then the viewport has room for
-// hardly more than are in sight.
-class LongList : public IconFixture, public testing::WithParamInterface<int> {};
-INSTANTIATE_TEST_SUITE_P(Room, LongList, testing::Values(512, 8));
-
-TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
-  constexpr int Count = 500, PerPage = 13, Row = 40, RowsInSight = 5;
+TEST_F(Images, ComeWithOneUploadAFrameAndWithinTheBudget) {
+  constexpr int Count = 500, PerPage = 13;
   Publish(Count + 20, PerPage);  // 40 pages
-  const Ref<ScrollView> list = tester.Root()->Add<ScrollView>();
-  list->Set(style::Height, Row * RowsInSight);
-  const auto viewport = atlas.CreateToolkitViewport(GetParam());
+  const auto viewport = atlas.CreateToolkitViewport(Count);
   std::vector<Ref<ui::Image>> images;
-  for (int row = 0; row < Count; ++row)
-    viewport->Bind(images.emplace_back(AddImage(list)), IconKey::Item(row * (Count + 20) / Count));
+  for (int i = 0; i < Count; ++i)
+    viewport->Bind(images.emplace_back(AddImage(tester.Root())), IconKey::Item(i * (Count + 20) / Count));
 
   // A frame that destroys a page uploads none, so no upload hides behind an eviction. Each icon is a texture, too.
   const auto pages = [&] { return Stage::Current().holdings.textures - viewport->Icons().Sprites(); };
   std::int64_t before = pages(), uploads = 0;
-  const auto step = [&] {
+  RunUntil([&] {
     EXPECT_LE(pages() - before, 1);
     uploads += pages() > before;
     viewport->Refresh();
     before = pages();
     EXPECT_LE(Cache::PageCount(), 32);
-    EXPECT_LE(viewport->ServedImages(), GetParam());
-  };
-  const auto scrollTo = [&](int row, bool stay) {
-    list->ScrollTo({0, float(row * Row)});
-    tester.Frame();
-    step();
-    const auto shown = [&] {
-      return std::ranges::all_of(std::span(images).subspan(row, RowsInSight),
-                                 [](auto& image) { return image->HasPicture(); });
-    };
-    if (stay) RunUntil([&] { return step(), shown(); });
-  };
-  for (int row = 0; row < Count - RowsInSight; row += 3) scrollTo(row, false);
-  for (int row = Count - RowsInSight; row >= 0; row -= 11) scrollTo(row, true);
+    return std::ranges::all_of(images, [](const auto& image) { return image->HasPicture(); });
+  });
   EXPECT_GE(uploads, 40);
   EXPECT_EQ(viewport->DeliveryError(), "");
 }
