@@ -3,6 +3,7 @@
 #include "host/geometry/bank_geometry.h"
 #include "host/models/model_lookup.h"
 #include "import/astc/astc_content_files.h"
+#include "import/texture_bank/texture_bank.h"
 #include "models/bundles/mobile_bundle_resources.h"
 #include "models/catalogs/external_model_content.h"
 #include "runtime/numbers.h"
@@ -17,8 +18,10 @@ Task<> EndOf(Task<std::int64_t> work) { co_await work; }
 }  // namespace
 
 bool AppearancePreparation::AppearancePreparationAllowed() const {
+  const BoundContent& content = host.content;
   return !host.lifetime.IsCancelled() && !host.streamingPaused && !(underMemoryPressure && underMemoryPressure()) &&
-         host.usesGameDelivery && !bank.IsHeldBack() && host.content.models.session && host.content.externalModels;
+         host.usesGameDelivery && !bank.IsHeldBack() && content.models.session && content.externalModels &&
+         (content.mobileVisuals || (content.gameTextureBank && content.gameTextureBank->SupportsPreparation()));
 }
 
 AppearancePreparationContext AppearancePreparation::Now() const {

@@ -4,11 +4,13 @@
 #include "data/languages/localization_service.h"
 #include "host/content_host.h"
 #include "host/delivery/planned_geometry.h"
+#include "import/texture_bank/texture_bank.h"
 #include "models/catalogs/external_model_content.h"
 #include "runtime/preferences.h"
 #include "small_game.h"
 #include "support/await.h"
 #include "support/engine/engine_fixture.h"
+#include "support/import/textured_files.h"
 #include "support/log_lines.h"
 #include "world/regions/world_location_catalog.h"
 
@@ -282,6 +284,12 @@ TEST_F(Delivery, ARefreshAppliesANewerReleaseButNeverInTheWorld) {
 TEST_F(Delivery, APrefetchIsSharedWithTheLoadAndEndsWithItsContent) {
   Start();
   AppearancePreparation& appearances = host->Appearances();
+  EXPECT_FALSE(appearances.CaptureAppearancePreparation()) << "without a texture bank";
+  const support::SmallBank paint;
+  support::WriteAll(site.tree / "textures", paint.files);
+  State().content.gameTextureBank = Await(TextureBank::OpenRemote(
+      *site.server.Origin().Resolve("textures/"), site.storage / "bank",
+      support::Declared(paint.files, "manifest.json"), {}, PartialBanks::Refused, site.Downloads()));
   const auto context = appearances.CaptureAppearancePreparation();
   ModelCatalogFile geometry = State().content.externalModels->Geometry("weapon-1");
   site.server.ForgetRequests();
