@@ -23,13 +23,11 @@ namespace {
 
 const Vec3 PosePosition(0, -2000, 0);
 const Vec3 LoadingPosition(40, -2000, 0);  // outside the camera's view
-// Turns the body slightly away from the camera, for a more natural pose.
-constexpr float StanceDegrees = 20;
 constexpr int FramesBeforeLog = 2, FramesBeforeRefit = 3;
 constexpr int RightHandSlot = 7, LeftHandSlot = 8, BothHandsSlot = 14;
 const EquipmentAppearance EmptyAppearance;
 
-Quat Facing(float rotation) { return TurnAbout({0, 1, 0}, rotation + StanceDegrees); }
+Quat Facing(float rotation) { return TurnAbout({0, 1, 0}, rotation); }
 
 std::int64_t Ms(std::int64_t from, std::int64_t to) { return TruncateTo<std::int64_t>(LoadProfiler::Ms(from, to)); }
 

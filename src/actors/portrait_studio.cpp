@@ -12,7 +12,6 @@ namespace orvessa {
 namespace {
 
 constexpr float Aspect = float(PortraitStudio::Width) / PortraitStudio::Height;
-constexpr int Samples = 4;
 constexpr float SmallestHalfHeight = 0.1f;
 constexpr int FaintestAlpha = 8;
 constexpr float LeastRefit = 0.75f, MostRefit = 1.5f;
@@ -40,8 +39,7 @@ Bounds ShapeOf(const Renderer& renderer) {
 }  // namespace
 
 PortraitStudio::PortraitStudio(Engine& engine)
-    : picture(
-          RenderTexture::Create({.name = "CharacterPortrait", .width = Width, .height = Height, .samples = Samples})),
+    : picture(RenderTexture::Create({.name = "CharacterPortrait", .width = Width, .height = Height})),
       stand(&SceneObject::Create("CharacterPortraitCamera")),
       camera(stand->Add<Camera>()) {
   camera->SetEnabled(false);
