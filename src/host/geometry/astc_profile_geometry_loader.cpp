@@ -24,7 +24,9 @@ using Options = ASTCProfileImportAddon::Options;
 constexpr int WorldAnisotropy = 4;
 constexpr std::int64_t LargestPreview = 512 * Mebibyte;
 
-Step LoadStep(const char* failure) { return {"astc.profile.Load.invoke", "astc.profile.Load.await", failure}; }
+Step LoadStep(const char* failure) {
+  return {"astc.profile.Load.invoke", "astc.profile.Load.await", failure, {}, "astc.profile.importer.create"};
+}
 
 Step InstantiateStep(const char* failure) {
   return {"astc.profile.Instantiate.invoke", "astc.profile.Instantiate.await", failure};
@@ -77,8 +79,11 @@ Task<LoadedImport> ASTCProfileGeometryLoader::LoadGeometryOnly(std::string root,
   const SharedBytes glb = co_await ReadGlb(std::move(root), binding->Geometry(), "astc.geometry.read", request.token);
   {
     const auto stall = StallStageLog::Begin("astc.geometry.validate", "await_wall", path);
-    co_await RunOnWorker(
-        [binding, glb, token = request.token] { binding->GeometryOnly()->ValidateGeometry(*glb, token); });
+    StallStageLog::Emit(co_await RunOnWorker([binding, glb, token = request.token] {
+      const auto work = StallStageLog::Begin("astc.geometry.validate.worker", "sync_elapsed");
+      binding->GeometryOnly()->ValidateGeometry(*glb, token);
+      return work.Capture();
+    }));
   }
   ImportRun run(request.isWorld ? ImportKind::World : ImportKind::Model, request.token);
   co_await run.Load(glb, path, {.animations = ArmorImportPolicy::Animation(path), .textureLevels = false},

@@ -107,12 +107,14 @@ Task<Snapshot<ASTCContentBinding>> GeometryImport::BindPackaged(std::shared_ptr<
   }
   auto bind = [metadata = std::move(metadata), profile = std::move(profile), files = job->outputs, path = geometry.path,
                able = CapabilitiesOf(settings.gameApplicationVersionCode)] {
+    const std::int64_t started = Nanoseconds();
     const auto stall = StallStageLog::Begin("gallery.ASTC.binding", "sync_elapsed", path);
     const auto binding = std::make_shared<const ASTCContentBinding>(metadata, profile, files, path, able);
-    return std::pair(binding, stall.Capture());
+    return std::tuple(binding, stall.Capture(), Nanoseconds() - started);
   };
-  const auto [binding, worked] = co_await RunOnWorker(std::move(bind));
+  const auto [binding, worked, ticks] = co_await RunOnWorker(std::move(bind));
   StallStageLog::Emit(worked);
+  GamePerformance::AddTicks("World.AstcBinding", ticks);
   co_return binding;
 }
 

@@ -9,7 +9,7 @@ namespace orvessa {
 
 Task<> ImportRun::Load(SharedBytes glb, std::string path, gltf::Settings settings, AddOns addOns, Step step) {
   {
-    const auto stall = StallStageLog::Begin("astc.importer.create", "sync_elapsed", path);
+    const auto stall = StallStageLog::Begin(step.create, "sync_elapsed", path);
     import = std::make_shared<gltf::Import>(trace.Agent(), RuntimeShaderResources::CreateMaterialGenerator(),
                                             std::move(addOns));
   }

@@ -17,6 +17,7 @@ class ImportRun final : public MainTasks {
     std::string_view invoke, await;
     std::string failure;
     std::string_view scope{};  // a performance scope for its start
+    std::string_view create = "astc.importer.create";
   };
 
   ImportRun(ImportKind kind, CancelToken token) : token(token), trace(kind, token) {}

@@ -72,10 +72,12 @@ Task<> RegionPacks::EnsureServerPack(SharedRegion region, RegionFiles files, Can
     progress(L::F("Загрузка карты региона: {0} из {1} МБ", now.readyBytes / Mebibyte,
                   std::max<std::int64_t>(1, now.totalBytes / Mebibyte)));
   };
+  const std::int64_t started = Nanoseconds();
   co_await region->session->EnsureFile(region->job, folder + RegionFiles::PackContainer, token,
                                        MainThread::Forward(show));
   // The manifest comes last, because it marks the pack as complete.
   co_await region->session->EnsureFile(region->job, folder + RegionFiles::PackManifest, token);
+  GamePerformance::AddTicks("World.ServerPackEnsure", Nanoseconds() - started);
 }
 
 // ---- For developers

@@ -6,6 +6,7 @@
 #include "host/packaged_manifests.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
+#include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "world/regions/world_location_catalog.h"
 
@@ -120,14 +121,20 @@ Task<> RegionIndex::LoadWorldLocations() {
 }
 
 void RegionIndex::TrimWorldRegionMetadata(const std::string& requested) {
+  constexpr int MostOwners = 32;
+  int owners = 0;
   for (const std::shared_ptr<Job>& job : stream.host.content.regions.jobs) {
     const std::string& id = job->id;
     if (id == requested || (stream.main && id == stream.main->job) || stream.neighbours.contains(id) ||
-        (work.Neighbour() && id == work.Neighbour()->job) || stream.packNeighboursLoading.contains(id))
+        (work.Neighbour() && id == work.Neighbour()->job) || stream.packNeighboursLoading.contains(id)) {
+      ++owners;
       continue;
+    }
     job->outputs = std::vector<Output>();
     regionMetadata.erase(id);
   }
+  if (owners > MostOwners && !std::exchange(ownersWarned, true))
+    LogWarning("OVWorldRegion metadata owners=", owners, " above ", MostOwners);
 }
 
 }  // namespace orvessa

@@ -56,6 +56,7 @@ class RegionIndex final : public MainTasks {
   const StreamWork& work;
   ContentJobs& jobs;
   std::map<std::string, Snapshot<Region>> regionMetadata;
+  bool ownersWarned = false;
 };
 
 }  // namespace orvessa

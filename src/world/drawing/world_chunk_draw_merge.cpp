@@ -8,6 +8,7 @@
 #include "engine/gltf/defer_agent.h"
 #include "engine/render/camera.h"
 #include "engine/render/mesh_memory.h"
+#include "engine/render/shader_source.h"
 #include "engine/render/still_group.h"
 #include "engine/scene/scene.h"
 #include "measure/game_performance.h"
@@ -134,7 +135,8 @@ std::string DescribeAtlasDraw(const MeshRenderer& draw) {
                 " meshBounds=", VectorText(draw.mesh->bounds.extents * 2.0f), " worldBounds=", VectorText(world.center),
                 VectorText(world.extents * 2.0f), " vis=", Told(draw.WasSeen()),
                 " act=", Told(draw.Owner().IsActiveInScene()), " shader=", material.Uses().name,
-                " supported=", Told(material.Uses().IsSupported()), " queue=", material.Queue());
+                " supported=", Told(material.Uses().IsSupported()), " pass=", material.Uses().Source().passes.size(),
+                " queue=", material.Queue());
 }
 
 }  // namespace
