@@ -4,7 +4,6 @@
 
 #include "content/cache/cache_files.h"
 #include "content/trust/release_names.h"
-#include "measure/crash_reports.h"
 #include "runtime/semaphore.h"
 #include "runtime/text_numbers.h"
 
@@ -75,12 +74,10 @@ AcceptedAssetRelease AssetReleaseStore::Replace(std::string_view kind, const Byt
                                                 std::uint64_t lowestSequence, const CancelToken& token) const {
   const FilePath path = CheckedPath(kind);
   std::optional<AuthenticatedAssetRelease> stored;
-  std::string damage;
   try {
     stored = ReadStored(path, kind);
   } catch (const Error& error) {
     if (!IsDamage(error)) throw;
-    damage = DescribeError(error);
   }
   if (stored) {
     const AcceptedAssetRelease& release = stored->Release();
@@ -94,10 +91,6 @@ AcceptedAssetRelease AssetReleaseStore::Replace(std::string_view kind, const Byt
          "Release sequence reused for different content");
   token.ThrowIfCancelled();
   StateLinks.CheckFile(path);
-  if (!damage.empty()) {
-    MoveFile(path, WithSuffix(path, ".damaged"), Existing::Replace);
-    CrashReports::Report("release-state", Concat("Damaged stored release: ", kind), damage);
-  }
   WriteFileSafely(path, envelope);
   return incoming;
 }

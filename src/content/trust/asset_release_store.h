@@ -18,8 +18,8 @@ class AssetReleaseStore final : public WorkerTasks {
 
   // The stored release, verified again. A damaged one is an error.
   Task<std::optional<AcceptedAssetRelease>> Current(std::string kind, CancelToken token);
-  // Verifies and stores an envelope. A damaged stored envelope is moved aside and reported, and its minimum sequence is
-  // lost with it, so a caller that knows a release in use must pass its sequence as `lowestSequence`.
+  // Verifies and stores an envelope. A damaged stored envelope is replaced, and its minimum sequence is lost with it,
+  // so a caller that knows a release in use must pass its sequence as `lowestSequence`.
   Task<AcceptedAssetRelease> Accept(std::string kind, Bytes envelope, CancelToken token,
                                     std::uint64_t lowestSequence = 1);
 

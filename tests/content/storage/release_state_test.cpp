@@ -8,7 +8,6 @@
 #include "support/await.h"
 #include "support/content/content_site.h"
 #include "support/content/refusals.h"
-#include "support/log_lines.h"
 
 namespace orvessa {
 namespace {
@@ -60,14 +59,11 @@ TEST_F(ReleaseStoreTest, StoresOfOneFolderCannotOvertakeEachOther) {
 
 TEST_F(ReleaseStoreTest, ADamagedEnvelopeGivesWayOnlyToOneThatIsNewEnough) {
   root.Write("hud.release", "damaged");
-  const LogLines log;
   EXPECT_THROW(Stored(), DataError);
   EXPECT_EQ(Accepting(4, "a", 5), Rejected);
   EXPECT_EQ(root.ReadText("hud.release"), "damaged");
   EXPECT_EQ(Accepting(5, "a", 5), "");
   EXPECT_EQ(Stored(), 5u);
-  EXPECT_EQ(root.ReadText("hud.release.damaged"), "damaged");
-  EXPECT_EQ(log.Count("Damaged stored release: hud"), 1);
 }
 
 struct ActiveStoreTest : testing::Test, ContentSite {
