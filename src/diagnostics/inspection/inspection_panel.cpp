@@ -128,11 +128,8 @@ void InspectionPanel::OnGui() {
   const Rect window{area.x - Padding, area.y - Padding, area.width + 2 * Padding, area.height + 2 * Padding};
   gui.Box(window, gui.skin.box);
   Theme::WindowBackdrop(window);
-  const Rect preview = PlaceOfPreview(area);
-  Rect controls = area;
-  if (preview.x > area.x) controls.width = preview.x - area.x - Padding;
   {
-    const gui::Gui::Scope column = gui.Column(controls);
+    const gui::Gui::Scope column = gui.Column(area);
     if (Theme::Button(gui.Next(ControlHeight), L::T("Вернуться к 3D-ресурсам"))) return Close();
     Theme::Text(gui.Next(kind.statusHeight), status);
     gui.enabled = !busy;
@@ -140,9 +137,9 @@ void InspectionPanel::OnGui() {
     if (isOpen) DrawControls();
     gui.enabled = true;
     const float top = gui.Next(1).y;
-    DrawResults({controls.x, top, controls.width, controls.MaxY() - top});
+    DrawResults({area.x, top, area.width, area.MaxY() - top});
   }
-  DrawPreview(preview);
+  DrawPreview(area);
 }
 
 void InspectionPanel::DrawDelivery() {
@@ -163,20 +160,13 @@ int InspectionPanel::DrawStepper(std::string_view previous, std::string_view tex
   return Theme::Button(engine.gui.Next(), next) - back;
 }
 
-// The preview is placed below the controls, or on a phone beside them, where there is more room.
-Rect InspectionPanel::PlaceOfPreview(const Rect& area) const {
-  const float top = kind.previewTop + (delivery ? ControlHeight + 2 * Gap : 0);
-  if (kind.previewTop == 0 || area.height > 2 * top || area.width < 2 * area.height)
-    return {area.x, area.y + top, area.width, area.height - top};
-  return {area.MaxX() - area.height, area.y, area.height, area.height};
-}
-
 // Flips the picture: the rows of a delivered picture begin at the top.
-void InspectionPanel::DrawPreview(const Rect& room) {
-  if (!texture || room.height <= 0) return;
-  const float side = std::min(room.width, room.height);
+void InspectionPanel::DrawPreview(const Rect& area) {
+  const float top = kind.previewTop + (delivery ? ControlHeight + 2 * Gap : 0);
+  if (!texture || area.height <= top) return;
+  const float side = std::min(area.width, area.height - top);
   const Vec2 pixels(texture->Width(), texture->Height()), size = pixels * std::min(side / pixels.x, side / pixels.y);
-  engine.gui.Picture({room.x + (room.width - size.x) / 2, room.y, size.x, size.y}, {texture, {0, 1, 1, -1}});
+  engine.gui.Picture({area.x + (area.width - size.x) / 2, area.y + top, size.x, size.y}, {texture, {0, 1, 1, -1}});
 }
 
 }  // namespace orvessa

@@ -105,8 +105,7 @@ class InspectionPanel : public Component {
   Task<> OpenDelivery(bool offline, CancelToken token);
   Rect PlaceOnScreen();
   void DrawDelivery();
-  Rect PlaceOfPreview(const Rect& area) const;
-  void DrawPreview(const Rect& room);
+  void DrawPreview(const Rect& area);
 
   const InspectionPlace place;
   std::optional<ReleaseSource> delivery;
