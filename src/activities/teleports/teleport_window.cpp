@@ -76,7 +76,13 @@ void TeleportWindow::Observe() {
   if (!teleport.Pending()) return;
   if (Casting()) return Teleported();
   if (teleport.Overdue(Now()))
-    End(L::T("Сервер не начал телепортацию. Возможно, мешает бой, умение, карма или осада в месте прибытия."));
+    End(L::T("Сервер не начал телепортацию. Возможно, персонаж в бою, использует умение или занят."));
+}
+
+void TeleportWindow::Rejected() {
+  if (teleport.Pending() && !Casting())
+    End(L::T(
+        "Сервер отклонил телепортацию: бой, применение умения, карма, осада в месте прибытия или не хватает остр."));
 }
 
 void TeleportWindow::Teleported() {

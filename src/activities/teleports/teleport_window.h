@@ -20,6 +20,7 @@ class TeleportWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override { return favorites.Apply(packet.bytes); }
+  void Rejected() override;
   void Teleported() override;
   void Observe() override;
   void Open() override;

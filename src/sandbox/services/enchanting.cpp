@@ -149,7 +149,7 @@ class Enchanting final : public Feature {
     const Bench bench = benches[r.player.Id()];
     if (bench.target != objectId || !Fits(r.player, FindItem(r.player, objectId)) ||
         Bag::Count(r.player, bench.scroll) < 1)
-      return TellResult(r.player, {Result::CancelledByServer});
+      return r.Refuse();
     benches[r.player.Id()].target = 0;
     TellResult(r.player, Attempt(r.player, objectId, bench.scroll));
   }

@@ -5,7 +5,6 @@
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
 #include "state/freight/freight_requests.h"
-#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -54,7 +53,7 @@ class Freight final : public Feature {
   void Send(Request r) {
     auto& parcel = parcels[r.fields.D()];
     Bag& bag = world.Get<Bag>();
-    if (!bag.Take(r.player, Bag::Money, Fee)) return r.player.Tell(MessageId::NotEnoughMoney);
+    if (!bag.Take(r.player, Bag::Money, Fee)) return r.Refuse();
     for (int left = r.fields.D(); left > 0; --left) {
       const std::int32_t objectId = r.fields.D();
       const std::int64_t count = r.fields.Q();

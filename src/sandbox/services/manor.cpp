@@ -149,8 +149,7 @@ class Manor final : public Feature {
     const std::int64_t count = r.fields.Q();
     if (plant == std::end(Plants)) return r.Refuse();
     Lot& lot = crops[plant - Plants];
-    if (count > lot.amount || !world.Get<Bag>().TakeFrom(r.player, objectId, count))
-      return r.player.Tell(packets::SystemMessage({MessageId::TooHeavy}));
+    if (count > lot.amount || !world.Get<Bag>().TakeFrom(r.player, objectId, count)) return r.Refuse();
     lot.amount -= count;
     const int reward = lot.reward == 1 ? plant->reward1 : plant->reward2;
     const std::int64_t worth = std::max<std::int64_t>(1, sample::FindItem(reward)->price);

@@ -106,7 +106,7 @@ class SkillEnchanting final : public Feature {
     auto& points = r.player.body.characterStats.skillPoints;
     if (!step.skill || points.value_or(0) < step.Points() ||
         !world.Get<Bag>().Take(r.player, sample::item::Spellbook, step.Books()))
-      return r.player.Tell(Words(SkillEnchantOpcode::Result, {false}));
+      return r.Refuse();
     points = points.value_or(0) - step.Points();
     const bool good = world.Get<Luck>().Smiles(step.Chance() * Luck::Certain / WholeChance);
     if (good) r.player.skillSteps[step.skill->id] = step.subLevel;

@@ -48,9 +48,9 @@ class TryOn final : public Feature {
     std::int64_t fee = 0;
     for (int left = r.fields.Count(MerchantPreviewStore::MaximumSelection); left > 0; --left) {
       const sample::Item* item = sample::FindItem(r.fields.D());
-      const bool fits = item && CanBeTried(*item) && slots[int(item->slot)] == 0;
-      if (!fits) return r.player.Tell(packets::SystemMessage({MessageId::CannotWearTogether}));
+      if (!item || !CanBeTried(*item)) return r.Refuse();
       std::int32_t& place = slots[int(item->slot)];
+      if (place != 0) return r.player.Tell(packets::SystemMessage({MessageId::CannotWearTogether}));
       place = item->id;
       fee += FeeOf(*item);
     }

@@ -53,8 +53,7 @@ class Barter final : public Feature {
     const std::int64_t amount = r.fields.Q();
     const auto entry = std::ranges::find(entries, id, &ExchangeEntry::id);
     const bool offered = list == TildasList && entry != entries.end();
-    if (!offered || amount < 1 || amount > MultiSellAmounts::Limit(*entry))
-      return r.player.Tell(MessageId::NotEnoughItems);
+    if (!offered || amount < 1 || amount > MultiSellAmounts::Limit(*entry)) return r.Refuse();
     const auto lacks = [&](const ExchangeIngredient& cost) {
       return Held(r.player, cost.itemId) < MultiplySaturating(cost.count, amount);
     };

@@ -2,8 +2,7 @@
 
 #include "sandbox/inventory/bag.h"
 
-// Shared by all features that trade. They refuse a deal with one of the server's messages, because only that ends the
-// client's wait: a plain rejection may concern any other action.
+// Shared by all features that trade.
 namespace orvessa::sandbox {
 
 constexpr int BagPlaces = 120, WarehousePlaces = 100;

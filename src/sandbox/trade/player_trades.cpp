@@ -8,7 +8,6 @@
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
-#include "state/messages/message_ids.h"
 #include "state/shop/commerce_requests.h"
 
 namespace orvessa::sandbox {
@@ -24,8 +23,7 @@ class PlayerTrades final : public Feature {
   explicit PlayerTrades(World& world) : Feature(world), bag(world.Get<Bag>()) {
     world.On(CommerceRequest::InviteTrade, [this](Request r) {
       const Actor* partner = this->world.Find(r.fields.D());
-      if (!partner || partner->body.isNpc || partner->tell || trades.contains(r.player.Id()))
-        return r.player.Tell(MessageId::NotAllowed);
+      if (!partner || partner->body.isNpc || partner->tell || trades.contains(r.player.Id())) return r.Refuse();
       if (HorizontalDistance(partner->body.position, r.player.body.position) > CallingDistance) {
         r.player.Tell(sample::message::TooFar);
         return r.Refuse();
@@ -86,9 +84,9 @@ class PlayerTrades final : public Feature {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
     const InventoryItem* held = Bag::Loose(r.player, objectId);
-    if (trade == trades.end() || !held || count < 1 || held->IsQuestItem()) return r.player.Tell(MessageId::NotAllowed);
+    if (trade == trades.end() || !held || count < 1 || held->IsQuestItem()) return r.Refuse();
     std::int64_t& given = trade->second.given[objectId];
-    if (count > held->count - given) return r.player.Tell(MessageId::NotAllowed);
+    if (count > held->count - given) return r.Refuse();
     given += count;
     InventoryItem added = *held, left = *held;
     added.count = count;

@@ -68,8 +68,7 @@ class Shop final : public Feature {
       const std::int32_t itemId = r.fields.D();
       const std::int64_t count = r.fields.Q();
       const auto ware = std::ranges::find(goods, itemId, [](const PricedItem& each) { return each.item.itemId; });
-      if (ware == goods.end() || count < 1 || (!ware->unlimitedStock && count > ware->item.count))
-        return r.player.Tell(MessageId::NotAllowed);
+      if (ware == goods.end() || count < 1 || (!ware->unlimitedStock && count > ware->item.count)) return r.Refuse();
       price = AddSaturating(price, MultiplySaturating(ware->price, count));
       places += ware->item.bodyPart != 0 || Bag::Count(r.player, itemId) == 0;
       wanted.emplace_back(&*ware, count);
@@ -92,11 +91,10 @@ class Shop final : public Feature {
       const std::int64_t count = r.fields.Q();
       const InventoryItem* held = Bag::Loose(r.player, objectId);
       const sample::Item* known = sample::FindItem(itemId);
-      if (!held || held->itemId != itemId || !known || sample::SellingPrice(*known) == 0)
-        return r.player.Tell(MessageId::NotAllowed);
+      if (!held || held->itemId != itemId || !known || sample::SellingPrice(*known) == 0) return r.Refuse();
       InventoryItem item = *held;
       item.count = count;
-      if (count < 1 || !bag.TakeFrom(r.player, objectId, count)) return r.player.Tell(MessageId::NotAllowed);
+      if (count < 1 || !bag.TakeFrom(r.player, objectId, count)) return r.Refuse();
       bag.Give(r.player, Bag::Money, sample::SellingPrice(*known) * count);
       sold.push_back(item);
     }
@@ -111,8 +109,7 @@ class Shop final : public Feature {
     std::vector<std::size_t> wanted;
     for (int left = r.fields.Count(CommerceStore::MaximumRows); left > 0; --left) {
       const std::int32_t index = r.fields.D();
-      if (!Between(index, 0, std::ssize(sold) - 1) || std::ranges::count(wanted, index) > 0)
-        return r.player.Tell(MessageId::NotAllowed);
+      if (!Between(index, 0, std::ssize(sold) - 1) || std::ranges::count(wanted, index) > 0) return r.Refuse();
       wanted.push_back(index);
       price += sample::SellingPrice(*sample::FindItem(sold[index].itemId)) * sold[index].count;
     }

@@ -53,7 +53,7 @@ class Warehouses final : public Feature {
   void Store(Request r) {
     const auto rows = ReadRows(r, LooseThings(r.player));
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
-    if (!rows) return r.player.Tell(MessageId::NotAllowed);
+    if (!rows) return r.Refuse();
     if (shelf.size() + rows->size() > WarehousePlaces) return r.player.Tell(MessageId::NoRoom);
     if (!bag.Take(r.player, Bag::Money, Fee * std::ssize(*rows))) return r.player.Tell(MessageId::NotEnoughMoney);
     for (const Row& row : *rows) {
@@ -73,7 +73,7 @@ class Warehouses final : public Feature {
   void Fetch(Request r) {
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
     const auto rows = ReadRows(r, shelf);
-    if (!rows) return r.player.Tell(MessageId::NotAllowed);
+    if (!rows) return r.Refuse();
     if (r.player.items.size() + rows->size() > BagPlaces) return r.player.Tell(MessageId::NoRoom);
     for (const Row& row : *rows) {
       const auto held = std::ranges::find(shelf, row.objectId, &InventoryItem::objectId);

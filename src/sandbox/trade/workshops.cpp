@@ -195,9 +195,8 @@ class Workshops final : public Feature {
 
   void Make(Request r) {
     const sample::Recipe* recipe = KnownRecipe(r.player, r.fields.D());
-    if (!recipe) return r.Refuse();
-    const bool free = !r.player.body.dead && !r.player.body.HasStoreSign();
-    const bool made = free && TakeMaterials(r.player, r.player, *recipe, 0) && Finish(r.player, *recipe);
+    if (!recipe || r.player.body.dead || r.player.body.HasStoreSign()) return r.Refuse();
+    const bool made = TakeMaterials(r.player, r.player, *recipe, 0) && Finish(r.player, *recipe);
     TellDetails(r.player, *recipe, made ? RecipeDetails::Made : RecipeDetails::Failed);
   }
 

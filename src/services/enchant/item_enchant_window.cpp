@@ -24,7 +24,6 @@ bool ItemEnchantWindow::Apply(const WorldPacket& packet) {
 }
 
 void ItemEnchantWindow::Rejected() {
-  if (store.Pending() == Pending::Attempt) return;
   store.Fail(L::T("Сервер не подтвердил действие заточки. Отмените выбор и используйте свиток заново."));
 }
 

@@ -19,7 +19,8 @@ class HennaWindow final : public GameWindow {
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override { store.ServerMessage(message); }
   void Rejected() override {
-    if (store.Operation() == HennaOperation::Details) store.Fail(L::T("Сервер отклонил действие с татуировкой."));
+    drawOnDetails.reset();
+    store.Fail(L::T("Сервер отклонил действие с татуировкой."));
   }
   void Observe() override { store.Observe(Now()); }
   void Leaving() override { drawOnDetails = false; }

@@ -42,6 +42,8 @@ void ManorWindow::ServerMessage(const SystemMessage& message) {
     store.Fail(L::T("Сервер отклонил сделку. Проверьте ресурсы, свободное место и доступность манора."));
 }
 
+void ManorWindow::Rejected() { store.Fail(L::T("Сервер отклонил сделку. Обновите список у управляющего манором.")); }
+
 void ManorWindow::Observe() { store.Observe(Bag().SnapshotPending() ? nullptr : Bag().Items().get(), Now()); }
 
 void ManorWindow::Close() {

@@ -19,6 +19,7 @@ class ManorWindow final : public GameWindow {
  private:
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override;
+  void Rejected() override;
   void Observe() override;
   void Close() override;
   void Reset() override;

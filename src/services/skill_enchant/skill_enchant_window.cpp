@@ -113,7 +113,7 @@ void SkillEnchantWindow::Observe() {
 }
 
 void SkillEnchantWindow::Rejected() {
-  if (request.current == Request::Question) EndWait(L::T("Сервер отклонил действие с улучшением навыка."));
+  if (Waiting()) EndWait(L::T("Сервер отклонил действие с улучшением навыка."));
 }
 
 bool SkillEnchantWindow::Apply(const WorldPacket& packet) {

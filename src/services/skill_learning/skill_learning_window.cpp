@@ -57,7 +57,7 @@ bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
 
 void SkillAcquisitionWindow::Rejected() {
   CancelPrefetch();
-  if (wait.current != Wait::Details) return;
+  if (!wait.Pending()) return;
   autoAcquire = false;
   EndWait(SkillShortfall() ? L::T("У вас недостаточно SP или остры.") : L::T("Сервер отклонил действие с навыком."));
 }

@@ -19,6 +19,10 @@ bool MerchantPreviewWindow::Apply(const WorldPacket& packet) {
   return true;
 }
 
+void MerchantPreviewWindow::Rejected() {
+  store.Fail(L::T("Сервер не подтвердил примерку. Откройте список у торговца заново."));
+}
+
 void MerchantPreviewWindow::Observe() {
   store.Observe(Now());
   const bool shown = slot.Window() == GameWindowKind::MerchantPreview && store.IsOpen() && store.LastResult() &&

@@ -28,6 +28,7 @@ class MerchantPreviewWindow final : public GameWindow {
  private:
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override { store.ServerMessage(message); }
+  void Rejected() override;
   void Observe() override;
   void Close() override;
   void Pause() override { SuspendMerchantPreviewRenderer(); }

@@ -155,6 +155,12 @@ void MultiSellPanel::ServerMessage(const SystemMessage& message) {
   notice = done ? L::T("Обмен выполнен") : slot.messages.RefusalText(message);
 }
 
+void MultiSellPanel::Rejected() {
+  if (!Pending()) return;
+  exchange.End();
+  notice = L::T("Обмен не выполнен");
+}
+
 void MultiSellPanel::Observe() {
   if (exchange.Overdue(Now()))
     notice = L::T("Ответ пока не получен. Открой список у NPC снова перед повторным обменом.");

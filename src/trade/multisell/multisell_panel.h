@@ -9,7 +9,7 @@
 namespace orvessa {
 
 // Exchanges with an NPC: the offers at the left, the selected one at the right. Only one exchange is outstanding at a
-// time, and only its own answer ends the wait. After a time-out the window stays locked until the list is opened again.
+// time. After a time-out the window stays locked until the list is opened again.
 class MultiSellPanel final : public FallbackWindow {
  public:
   static constexpr int OffersPerPage = 16, ToolkitComponentBudget = 32;
@@ -53,6 +53,7 @@ class MultiSellPanel final : public FallbackWindow {
 
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override;
+  void Rejected() override;
   void Observe() override;
   void Reset() override;
   WindowFrame Frame() const override;

@@ -17,10 +17,6 @@ using Operation = RecipeOperation;
 constexpr std::int32_t DwarvenCraftSkill = 172, CommonCraftSkill = 1320;
 constexpr std::int64_t Unlimited = std::numeric_limits<std::int64_t>::max();
 
-constexpr bool Makes(Operation operation) {
-  return operation == Operation::MakeSelf || operation == Operation::MakeShop;
-}
-
 constexpr bool BelongsToSetUp(Operation operation) {
   return operation == Operation::Manage || operation == Operation::SetShop || operation == Operation::QuitShop;
 }
@@ -201,7 +197,6 @@ void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
 }
 
 void RecipesWindow::Rejected() {
-  if (Makes(store.Operation())) return;
   StopRecipeCraft();
   store.Fail(L::T("Сервер отклонил действие с рецептом."));
 }

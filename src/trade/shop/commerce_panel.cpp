@@ -62,14 +62,6 @@ void CommercePanel::ServerMessage(const SystemMessage& message) {
   if (refuses) Refuse();
 }
 
-// Called when the server rejects an unnamed action. Invitations and offered items cost nothing yet, so their wait can
-// end here. The item stays locked, because it may still be part of the trade.
-void CommercePanel::Rejected() {
-  if (!inviting && offering == 0) return;
-  EndWait();
-  if (notice.empty()) notice = L::T("Действие отклонено сервером");
-}
-
 void CommercePanel::EndWait() {
   wait.End();
   inviting = false;

@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// The window of a merchant, a warehouse and a trade with another player. Only one request is outstanding at a time, and
-// only its own answer ends the wait. After a time-out the window stays locked until it is opened again.
+// The window of a merchant, a warehouse and a trade with another player. Only one request is outstanding at a time.
+// After a time-out the window stays locked until it is opened again.
 class CommercePanel final : public FallbackWindow {
  public:
   static constexpr double AnswerSeconds = 15;
@@ -78,7 +78,7 @@ class CommercePanel final : public FallbackWindow {
 
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override;
-  void Rejected() override;
+  void Rejected() override { EndWait(); }
   void Observe() override;
   void Close() override { trade.Leave(); }
   void Reset() override;

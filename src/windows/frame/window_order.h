@@ -33,7 +33,6 @@ inline constexpr Place Apply[] = {CombatWorld,    CommandChannel, ResidenceEmble
 inline constexpr Place ServerMessage[] = {ChatLines,    Commerce, MultiSell, Henna,
                                           Host::Routes, Friends,  Dialogue,  ResidenceEmblem};
 
-// A refusal does not say what was refused. So it does not end a wait for anything that costs money or items.
 inline constexpr Place Rejected[] = {Henna, SkillEnchant, Host::Routes, SkillAcquisition};
 
 inline constexpr Place Observe[] = {TradeInvitation,
