@@ -100,7 +100,7 @@ void MultiSellFallback::DrawAmount(const Rect& body) {
   const auto amount = ParseDigits<std::int64_t>(panel.quantity);
   DrawLines(Between(body, Top + 78, Top), open->ingredients, std::max<std::int64_t>(1, amount.value_or(1)), true);
   if (!controls.Button({body.x, body.MaxY() - Control, body.width, Control},
-                       panel.Busy() ? L::T("Ожидаем сервер…") : L::T("Подтвердить обмен"), !panel.Pending(), true))
+                       panel.Pending() ? L::T("Ожидаем сервер…") : L::T("Подтвердить обмен"), !panel.Pending(), true))
     return;
   if (amount) {
     panel.Submit(open->id, *amount).Detach();

@@ -10,7 +10,6 @@
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
-#include "windows/shared/prices.h"
 
 namespace orvessa {
 namespace {
@@ -19,12 +18,6 @@ using Amounts = MultiSellAmounts;
 
 constexpr int RefusingMessages[] = {
     MessageId::NoRoom, MessageId::NotEnoughItems, MessageId::TooHeavy, 212, 236, 1036, 1710, 1860};
-
-std::string TermsOf(const ExchangeLines& lines) {
-  std::string terms;
-  for (const ExchangeIngredient& line : lines) terms += Concat(line.itemId, '+', line.enchant, '=', line.count, ' ');
-  return terms;
-}
 
 }  // namespace
 
@@ -116,35 +109,10 @@ void MultiSellPanel::Select(Snapshot<ExchangeEntry> entry) {
 // ---- What the server says
 
 bool MultiSellPanel::Apply(const WorldPacket& packet) {
-  const bool open = slot.Window() == GameWindowKind::MultiSell;
-  const std::int32_t listBefore = store.ListId();
   if (!store.Apply(packet.bytes)) return false;
-  const bool again = open && store.ListId() == listBefore;
-  if (store.Page() == 1) again ? ForgetExchange() : ResetPanel();
-  if (store.Complete()) {
-    terms = PricesOf(*store.Entries(), [](const Snapshot<ExchangeEntry>& entry) {
-      return Concat(TermsOf(entry->ingredients), "> ", TermsOf(entry->products));
-    });
-    FindSelected();
-  }
-  if (!open) slot.Show(GameWindowKind::MultiSell);
+  if (store.Page() == 1) ResetPanel();
+  if (slot.Window() != GameWindowKind::MultiSell) slot.Show(GameWindowKind::MultiSell);
   return true;
-}
-
-// Finds the selected offer in a list that was sent again, as after an exchange. An offer that no longer exists is not
-// replaced.
-void MultiSellPanel::FindSelected() {
-  if (!selected) return;
-  const MultiSellStore::List& entries = *store.Entries();
-  const auto found = std::ranges::find_if(entries, [this](const Snapshot<ExchangeEntry>& entry) {
-    return entry->products == selected->products && entry->ingredients == selected->ingredients;
-  });
-  selected = found == entries.end() ? nullptr : *found;
-  if (!selected) return;
-  const auto isBefore = [place = found - entries.begin()](const OfferPage& page) {
-    return page.start + page.count <= place;
-  };
-  paging.page = int(std::ranges::count_if(OfferPages(entries), isBefore));
 }
 
 void MultiSellPanel::ServerMessage(const SystemMessage& message) {
@@ -164,11 +132,6 @@ void MultiSellPanel::Rejected() {
 void MultiSellPanel::Observe() {
   if (exchange.Overdue(Now()))
     notice = L::T("Ответ пока не получен. Открой список у NPC снова перед повторным обменом.");
-}
-
-void MultiSellPanel::ForgetExchange() {
-  if (Pending()) notice.clear();
-  exchange.Forget();
 }
 
 void MultiSellPanel::ResetPanel() {

@@ -42,10 +42,8 @@ class MultiSellPanel final : public FallbackWindow {
   void Select(Snapshot<ExchangeEntry> entry);
   Task<> Submit(std::int32_t entryId, std::int64_t amount);
   bool Pending() const { return exchange.Pending(); }
-  // False after a time-out, for which a text is shown instead of the spinner.
-  bool Busy() const override { return Pending() && !exchange.Overdue(Now()); }
 
-  Snapshot<ExchangeEntry> selected;  // null: the selected offer no longer exists, and the player has to select another
+  Snapshot<ExchangeEntry> selected;
   std::string quantity = "1", notice;
 
  private:
@@ -62,8 +60,6 @@ class MultiSellPanel final : public FallbackWindow {
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }
 
-  void FindSelected();
-  void ForgetExchange();
   void ResetPanel();
   // Returns what is wrong with the typed amount; empty when it can be exchanged.
   std::string Complaint() const;
@@ -80,7 +76,6 @@ class MultiSellPanel final : public FallbackWindow {
   MultiSellFallback fallback{*this};
   Outstanding<bool> exchange{AnswerSeconds};
   Paging paging{.size = 1};  // page of OfferPages
-  std::string terms;         // prices of the whole list
 
   // ---- Elements of the current details
   struct LineCount {

@@ -18,18 +18,12 @@ constexpr int QuantityDigits = 19;
 void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   counts.clear();
   const MultiSellStore::List& entries = *store.Entries();
-  if (store.Page() == 0 || (store.Complete() && entries.empty())) {
-    ToolkitUI::EmptyState(window.body, L::T("Список обмена пуст"), "trade");
-    return;
-  }
-  if (!store.Complete()) {
-    ToolkitUI::Loading(window.body);
-    return;
-  }
+  if (!store.Complete()) return void(ToolkitUI::Loading(window.body));
+  if (entries.empty()) return void(ToolkitUI::EmptyState(window.body, L::T("Список обмена пуст"), "trade"));
   const std::vector<OfferPage> pages = OfferPages(entries);
   const OfferPage page = pages[paging.Rows(int(pages.size())).first];
   const auto offers = std::span(entries).subspan(page.start, page.count);
-  if (selected && std::ranges::count(offers, selected) == 0) Select(offers.front());  // the player has turned the page
+  if (std::ranges::count(offers, selected) == 0) Select(offers.front());
 
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns multisell-layout");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available multisell-list-pane");
@@ -89,7 +83,6 @@ void MultiSellPanel::BuildOffer(Parent list, const Snapshot<ExchangeEntry>& entr
 }
 
 void MultiSellPanel::BuildDetails(Parent stage) {
-  if (!selected) return void(ToolkitUI::EmptyState(stage, L::T("Выбери предложение обмена"), "trade"));
   const Merged merged = Combined(*selected);
   stage->SetName("multisell-checkout");
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll multisell-details-scroll");
@@ -107,7 +100,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
   };
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
                                  {.name = "multisell-confirm", .kind = ButtonKind::Confirm, .enabled = !Pending()});
-  SetSubject(confirm, terms);
+  SetSubject(confirm, Concat(store.Revision()));
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
     if (std::exchange(shown, Bag().Items()) != Bag().Items()) RefreshDetails();
@@ -180,7 +173,7 @@ void MultiSellPanel::RefreshDetails() {
   if (field) field->ToggleClass("commerce-invalid", !valid);
   if (maximum) maximum->SetEnabled(!Pending() && MaximumAmount().value_or(0) > 0);
   confirm->SetEnabled(valid && !Pending() && Online());
-  confirm->SetText(Busy()       ? L::T("Обмен…")
+  confirm->SetText(Pending()    ? L::T("Обмен…")
                    : amount > 1 ? L::T("Обменять × ") + ServiceAmount(amount)
                                 : L::T("Обменять"));
 }
