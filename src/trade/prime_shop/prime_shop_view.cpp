@@ -56,7 +56,6 @@ void PrimeShopWindow::Build(const ToolkitWindow& window) {
   window.body->SetName("prime-shop-body");
   if (store.Received(PrimeShopList::Catalog) && !Buying())
     basket.lines.RemoveIf([this](int id, const std::string&) { return !store.Find(id); });
-  basket.ShowPrices(Prices());
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns commerce-shop-columns");
   BuildGoods(ToolkitUI::Box(columns, "commerce-available commerce-goods"));
   BuildDeal(ToolkitUI::Box(columns, "commerce-offers commerce-deal"));
@@ -208,19 +207,19 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
                               .hint = L::T("Отправить покупку другому персонажу по почте")});
   buy = slot.toolkit.Request(actions, "", [this] { return giftMode ? SendGift() : Purchase(); },
                              {.name = "prime-shop-buy", .kind = ButtonKind::Primary});
-  SetSubject(buy, Concat(giving.armed, ' ', basket.prices));
+  SetSubject(buy, giving.armed);
   RefreshDeal();
-  total->Every(LiveSeconds, [this, shown = Balance()]() mutable {
-    if (std::exchange(shown, Balance()) != Balance()) RefreshDeal();
+  total->Every(LiveSeconds, [this, shown = Bag().Ostra()]() mutable {
+    if (std::exchange(shown, Bag().Ostra()) != Bag().Ostra()) RefreshDeal();
   });
 }
 
 void PrimeShopWindow::RefreshDeal() {
   const Sum sum = BasketSum();
-  const bool empty = basket.lines.empty(), lacking = !empty && Balance() < sum.cost;
+  const bool empty = basket.lines.empty(), lacking = !empty && Bag().Ostra() < sum.cost;
   const bool giftArmed = !giving.armed.empty();
   const bool several = giftMode && basket.lines.size() > 1;
-  total->SetText(Concat(empty ? "—" : ServiceAmount(sum.cost), " (", ServiceAmount(Balance()), ')'));
+  total->SetText(Concat(empty ? "—" : ServiceAmount(sum.cost), " (", ServiceAmount(Bag().Ostra()), ')'));
   total->ToggleClass("commerce-short", lacking);
   hint->SetText(several     ? L::T("Подарить можно один товар: оставьте в покупке одну строку.")
                 : giftArmed ? L::T("Подарок нельзя отменить. Нажмите ещё раз, чтобы отправить.")

@@ -6,7 +6,6 @@
 #include "ui/menu/global_menu_bar.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
-#include "windows/shared/prices.h"
 
 namespace orvessa {
 namespace {
@@ -61,8 +60,6 @@ void PrimeShopWindow::Observe() {
     if (store.LastResultGift() == (request.current == Request::Gift)) Finish(request.End());
   } else if (request.Overdue(Now())) {
     EndRun(L::T("Ответ не получен. Покупка могла пройти — проверьте инвентарь и остру."));
-    // The lists arrive after a late result, which is therefore not mistaken for that of the next purchase.
-    RequestLists().Detach();
   }
 }
 
@@ -81,9 +78,8 @@ void PrimeShopWindow::Finish(Request finished) {
     if (const PrimeShopProduct* product = store.Find(head->first)) bought.push_back(BoughtText(*product, head->second));
   }
   basket.Settle(/*bought=*/true);
-  const bool all = !basket.running;
-  if (basket.GoesOnAt(Prices())) return SendPurchase().Detach();
-  EndRun(all ? L::T("Куплено: ") + Join(bought, ", ") : Basket::PricesChanged() + BoughtSuffix());
+  if (basket.running) return SendPurchase().Detach();
+  EndRun(L::T("Куплено: ") + Join(bought, ", "));
 }
 
 // Ends the run. Items that were not bought stay in the basket.
@@ -150,19 +146,14 @@ PrimeShopWindow::Sum PrimeShopWindow::BasketSum() const {
   return sum;
 }
 
-std::string PrimeShopWindow::Prices() const {
-  return PricesOf(store.List(PrimeShopList::Catalog),
-                  [](const PrimeShopProduct& product) { return Concat(product.id, '=', product.price); });
-}
-
 bool PrimeShopWindow::CanBuy() const {
   const Sum sum = BasketSum();
   const bool giftReady = !giftMode || (basket.lines.size() == 1 && !IsBlank(receiver));
-  return sum.valid && !Buying() && !listsPending && Online() && Balance() >= sum.cost && giftReady;
+  return sum.valid && !Buying() && Online() && Bag().Ostra() >= sum.cost && giftReady;
 }
 
 Task<> PrimeShopWindow::Purchase() {
-  if (!CanBuy() || !basket.Start(Prices())) co_return;
+  if (!CanBuy() || !basket.Start()) co_return;
   lines = int(basket.lines.size());
   sent = 0;
   bought.clear();
@@ -183,8 +174,7 @@ Task<> PrimeShopWindow::SendPurchase() {
 }
 
 Task<> PrimeShopWindow::SendGift() {
-  if (!CanBuy() || basket.prices != Prices()) co_return;
-  if (!giving.Press("gift", Now())) co_return;
+  if (!CanBuy() || !giving.Press("gift", Now())) co_return;
   const auto& [id, typed] = *basket.lines.begin();
   notice.clear();
   bought.clear();

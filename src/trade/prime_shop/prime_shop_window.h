@@ -1,6 +1,5 @@
 #pragma once
 
-#include "state/inventory/purse.h"
 #include "state/outstanding.h"
 #include "state/prime_shop/prime_shop_requests.h"
 #include "ui/presses/second_press.h"
@@ -49,14 +48,12 @@ class PrimeShopWindow final : public GameWindow {
   std::string BoughtText(const PrimeShopProduct& product, std::int64_t amount) const;
 
   bool Buying() const { return request.Pending() || basket.running; }
-  std::int64_t Balance() const { return PurseOf(Bag(), store.Ostra()); }
   // The cost of the lines whose amount can be read.
   struct Sum {
     bool valid = true;
     std::int64_t cost = 0;
   };
   Sum BasketSum() const;
-  std::string Prices() const;
   bool CanBuy() const;
   void ToggleBasket(std::int32_t productId);
 

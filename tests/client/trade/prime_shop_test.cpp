@@ -1,6 +1,5 @@
 #include "sandbox/packets/prime_shop_packets.h"
 #include "support/client/window_rig.h"
-#include "trade/prime_shop/prime_shop_window.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
@@ -47,31 +46,6 @@ TEST_F(ItemShop, AFailureKeepsWhatHasNotBeenBought) {
   EXPECT_TRUE(rig.Sees("Не хватает места в инвентаре или превышен вес. Куплено: "));
   EXPECT_TRUE(!rig.Sees("#prime-deal-4") && rig.Sees("#prime-deal-6") && rig.Sees("#prime-deal-12"));
   EXPECT_THAT(rig.Sent("d08a00"), SizeIs(1));
-}
-
-TEST_F(ItemShop, OtherPricesEndARun) {
-  rig.Mute("d08a00");
-  for (const char* add : {"#prime-add-4", "#prime-add-6"}) rig.Tap(add);
-  rig.Tap("#prime-shop-buy");
-  PrimeShopStore::Products products = rig.windows.Get<PrimeShopWindow>().store.List(PrimeShopList::Catalog);
-  for (PrimeShopProduct& product : products) product.price *= 2;
-  rig.Receive(packets::PrimeShopProducts(PrimeShopList::Catalog, 100000, products));
-  rig.Receive(packets::PrimeShopResult(false, 1));
-  EXPECT_THAT(rig.Sent("d08a00"), SizeIs(1));
-  EXPECT_TRUE(rig.Sees("Цены изменились") && rig.Sees("#prime-deal-6"));
-}
-
-TEST_F(ItemShop, ALateAnswerIsNotThatOfTheNextPurchase) {
-  rig.Mute("d0");
-  rig.Tap("#prime-add-4");
-  rig.Tap("#prime-shop-buy");
-  rig.Advance(10.5);
-  EXPECT_TRUE(rig.Sees("Покупка могла пройти") && !rig.Enabled("#prime-shop-buy")) << "the lists are on their way";
-  EXPECT_THAT(rig.Sent("d08800"), SizeIs(2));
-  rig.Receive(packets::PrimeShopResult(false, 1));
-  EXPECT_TRUE(rig.Sees("#prime-deal-4"));
-  rig.Advance(8.5);
-  EXPECT_TRUE(rig.Enabled("#prime-shop-buy"));
 }
 
 TEST_F(ItemShop, AGiftTakesTwoPressesAndAnyChangeDisarmsIt) {

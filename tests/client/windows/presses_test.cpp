@@ -11,12 +11,10 @@
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
-#include "sandbox/packets/prime_shop_packets.h"
 #include "state/party/party_store.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "support/engine/scripted_services.h"
-#include "trade/prime_shop/prime_shop_window.h"
 #include "trade/recipes/recipes_window.h"
 #include "trade/shop/commerce_panel.h"
 #include "windows/map/map_window.h"
@@ -483,42 +481,6 @@ TEST_F(Presses, AFingerChallengesNobodyElse) {
     rig.Command(now);
     rig.player.Release();
     EXPECT_THAT(rig.Sent("d01b00"), SizeIs(now == std::string_view("target Эйра") ? 1 : 0)) << now;
-  }
-}
-
-TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
-  const auto itemShop = [this](int rise) {
-    const PrimeShopStore& store = rig.windows.Get<PrimeShopWindow>().store;
-    PrimeShopStore::Products products = store.List(PrimeShopList::Catalog);
-    for (PrimeShopProduct& product : products) product.price += rise;
-    return packets::PrimeShopProducts(PrimeShopList::Catalog, 200000, products);
-  };
-  const struct {
-    std::function<void()> open;
-    std::function<Bytes(int rise)> list;
-    const char *goods, *buy, *request;
-  } cases[] = {
-      {[&] { rig.Open(GameWindowKind::PrimeShop); }, itemShop, "#prime-add-4", "#prime-shop-buy", "d08a00"},
-  };
-  rig.Command("give 57 200000");
-  for (const auto& shop : cases) {
-    SCOPED_TRACE(shop.buy);
-    shop.open();
-    rig.Tap(shop.goods);
-    for (const int rise : {1, 0}) {
-      LookAtScreen(rig.player);
-      rig.Sent();
-      rig.player.Press(shop.buy);
-      rig.Receive(shop.list(rise));
-      rig.player.Release();
-      EXPECT_THAT(rig.Sent(shop.request), SizeIs(rise > 0 ? 0 : 1));
-    }
-    // The notice of the purchase would go with the next tap, and the button would move into its place.
-    rig.Tap("#window-close");
-    shop.open();
-    // The player need not read the cart again, because he has filled it himself.
-    TapTwice(shop.goods, shop.buy);
-    EXPECT_THAT(rig.Sent(shop.request), SizeIs(1));
   }
 }
 
