@@ -67,9 +67,9 @@ void CommerceFallback::DrawInvitation(const Rect& body) {
                  "shop");
   const float width = (body.width - Gap) / 2;
   const Rect left{body.x, body.MaxY() - Control, width, Control};
-  if (controls.Button(left, L::T("Отклонить"), !panel.Awaiting())) panel.Answer(false).Detach();
-  if (controls.Button({left.MaxX() + Gap, left.y, width, Control}, L::T("Принять"), !panel.Awaiting(), true))
-    panel.Answer(true).Detach();
+  if (controls.Button(left, L::T("Принять"), !panel.Awaiting(), true)) panel.Answer(true).Detach();
+  if (controls.Button({left.MaxX() + Gap, left.y, width, Control}, L::T("Отклонить"), !panel.Awaiting()))
+    panel.Answer(false).Detach();
 }
 
 // ---- Shops and warehouses
@@ -121,7 +121,7 @@ void CommerceFallback::DrawShop(Rect body) {
     return;
   }
   const bool payable = cart.Total() != CommerceCart::Beyond;
-  if (controls.Button(BottomRow(body, Bottom), panel.Busy() ? L::T("Ожидаем сервер…") : Verb(),
+  if (controls.Button(BottomRow(body, Bottom), panel.Awaiting() ? L::T("Ожидаем сервер…") : Verb(),
                       !panel.Awaiting() && !cart.IsEmpty() && payable, true))
     panel.Submit().Detach();
   if (controls.IconButton(BottomIcon(body), "back")) Show(review, false);
@@ -260,7 +260,7 @@ void CommerceFallback::DrawTrade(const Rect& body) {
   }
 
   const std::string caption = store.OwnConfirmed() ? L::T("Ты подтвердил обмен")
-                              : panel.Busy()       ? L::T("Ожидаем сервер…")
+                              : panel.Awaiting()   ? L::T("Ожидаем сервер…")
                               : confirming         ? L::T("Подтвердить состав обмена")
                                                    : L::T("Проверить обмен");
   if (controls.Button(BottomRow(body, confirming ? Bottom : 0), caption,

@@ -33,17 +33,15 @@ bool CommercePanel::Apply(const WorldPacket& packet) {
   if (begins || invites) ResetPanel();
   if (invites && invited) invited(packet.age);
   if (news == CommerceNews::Settled) Settled();
-  if (news == CommerceNews::TradeEnded) TradeEnded();
+  if (news == CommerceNews::TradeEnded) {
+    EndWait();
+    notice = store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
+  }
   // The player was doing something else when he agreed to a trade, but a merchant's goods follow his own talk.
   if (begins)
     store.Kind() == Kind::Trade ? slot.ShowQuestion(GameWindowKind::Commerce) : slot.Show(GameWindowKind::Commerce);
   if (store.Kind() == Kind::Closed && before == Kind::Shop) slot.Close(GameWindowKind::Commerce);
   return true;
-}
-
-void CommercePanel::TradeEnded() {
-  EndWait();
-  notice = store.LastTradeResult() == CommerceStore::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
 }
 
 void CommercePanel::Settled() {
@@ -59,27 +57,17 @@ void CommercePanel::ServerMessage(const SystemMessage& message) {
   if (!Awaiting()) return;
   const bool refuses = std::ranges::count(RefusingMessages, message.id) > 0;
   notice = refuses ? slot.messages.RefusalText(message) : slot.messages.PlainMessageText(message);
-  if (refuses) Refuse();
+  if (refuses) EndWait();
 }
 
 void CommercePanel::EndWait() {
   wait.End();
-  inviting = false;
   move.reset();
-  offering = 0;
-}
-
-// Ends the wait. An item that the trade has refused can be offered again.
-void CommercePanel::Refuse() {
-  if (!Awaiting()) return;
-  offered.erase(offering);
-  EndWait();
 }
 
 void CommercePanel::ResetPanel() {
   EndWait();
   wait.Forget();
-  offered.clear();
   cart.Open(ShopTab::Buy);
   notice.clear();
   shop.Reset();
@@ -104,24 +92,10 @@ void CommercePanel::Observe() {
     ClearCart();
     slot.Close(GameWindowKind::Commerce);
   } else if (wait.Overdue(Now())) {
-    FollowSilence();
-  }
-  FollowLists();
-}
-
-// Handles a time-out. The window stays locked, because the request may still succeed. A trade that has not begun is
-// just ended.
-void CommercePanel::FollowSilence() {
-  if (std::exchange(inviting, false)) {
-    EndWait();
-    notice = L::T("Игрок не ответил.");
-  } else if (store.Kind() == Kind::TradeInvite) {
-    Reset();
-    notice = L::T("Обмен не начался.");
-  } else {
     notice = store.Kind() == Kind::Trade ? L::T("Ответ пока не получен. Закройте и заново откройте обмен.")
                                          : L::T("Ответ пока не получен. Закрой и заново открой окно у NPC.");
   }
+  FollowLists();
 }
 
 void CommercePanel::FollowLists() {
@@ -154,7 +128,7 @@ Task<bool> CommercePanel::Ask(AsyncAction request) {
   const int number = wait.serial;
   const auto failure = co_await FailureOf(std::move(request));
   if (failure && number == wait.serial) {
-    Refuse();
+    EndWait();
     notice = *failure;
   }
   co_return wait.Waits(number);
@@ -201,8 +175,6 @@ Task<> CommercePanel::Offer(std::int32_t objectId, std::int64_t count) {
     co_return;
   }
   notice.clear();
-  offered.insert(objectId);
-  offering = objectId;
   co_await Ask([this, partner = store.PartnerId(), row = TransactionQuantity{objectId, count}] {
     return senders::AddTradeItem(Session(), partner, row);
   });
@@ -221,9 +193,8 @@ Task<> CommercePanel::Answer(bool accepted) {
 
 Task<> CommercePanel::Invite(std::int32_t playerId) {
   if (Awaiting()) co_return;
-  notice.clear();
-  inviting = true;
-  co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); });
+  if (co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); }))
+    notice = L::T("Запрос обмена отправлен");
 }
 
 Task<> CommercePanel::OpenTrade() {
@@ -260,10 +231,6 @@ void CommercePanel::Dismiss() {
 bool CommercePanel::CanEdit() const {
   if (Awaiting() || store.Pending()) return false;
   return store.Kind() != Kind::Trade || (!store.OwnConfirmed() && !store.OtherConfirmed() && TradeReady());
-}
-
-bool CommercePanel::TradeItemLocked(std::int32_t objectId) const {
-  return offered.contains(objectId) || store.OwnOffer()->Contains(objectId);
 }
 
 std::string CommercePanel::NameOf(std::int32_t playerId) const {
@@ -410,10 +377,10 @@ void CommercePanel::BuildInvitation(const ToolkitWindow& window) {
   const auto answer = [this, partner = store.PartnerId()](bool accepted) {
     return store.PartnerId() == partner ? Answer(accepted) : Task<>::Done();
   };
-  slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "commerce-reject", .kind = ButtonKind::Decline, .enabled = !Awaiting()});
   slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
                        {.name = "commerce-accept", .kind = ButtonKind::Primary, .enabled = !Awaiting()});
+  slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
+                       {.name = "commerce-reject", .kind = ButtonKind::Decline, .enabled = !Awaiting()});
 }
 
 }  // namespace orvessa

@@ -46,7 +46,7 @@ class CommercePanel final : public FallbackWindow {
   bool TradeReady() const { return !store.Pending() && !store.OfferPending() && !store.AvailabilityPending(); }
   bool CanEdit() const;
   // True when the item has already been added to this trade.
-  bool TradeItemLocked(std::int32_t objectId) const;
+  bool TradeItemLocked(std::int32_t objectId) const { return store.OwnOffer()->Contains(objectId); }
   std::string PartnerName() const { return NameOf(store.PartnerId()); }
   std::string NameOf(std::int32_t playerId) const;
   // The players nearby with whom a trade is possible, sorted by name.
@@ -93,10 +93,7 @@ class CommercePanel final : public FallbackWindow {
   Task<bool> Ask(AsyncAction request);
   void ResetPanel();
   void EndWait();
-  void Refuse();
   void Settled();
-  void TradeEnded();
-  void FollowSilence();
   void FollowLists();
   void CheckWarehouseRoom(std::int32_t key);
   Move PlannedMove() const;
@@ -105,10 +102,7 @@ class CommercePanel final : public FallbackWindow {
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 
   Outstanding<bool> wait{AnswerSeconds};
-  bool inviting = false;  // waits for another player, who may never answer, so a time-out ends it
   std::optional<Move> move;
-  std::set<std::int32_t> offered;
-  std::int32_t offering = 0;  // the item offered last, until it is answered
 
   ShopView shop{*this, slot};
   TradeView trade{*this, slot};

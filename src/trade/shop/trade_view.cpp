@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/back_key.h"
@@ -23,7 +22,6 @@ void TradeView::Reset() {
   paging.page = 0;
   picked = 0;
   amounts.clear();
-  places.clear();
   for (CellGrid* grid : {&bag, &ownOffer, &otherOffer}) grid->ResetScroll();
 }
 
@@ -75,9 +73,6 @@ void TradeView::BuildTrade(Parent body) {
   for (const auto& [id, item] : *store.OwnOffer()) {
     if (!store.FindAvailable(id)) items.push_back(*item);  // a stack that was offered completely stays visible
   }
-  // Each item keeps its place, so that the next one does not move under the finger.
-  for (const InventoryItem& item : items) places.try_emplace(item.objectId, places.size());
-  std::ranges::sort(items, {}, [this](const InventoryItem& item) { return places.at(item.objectId); });
   AddGrid(side, "inventory", bag, std::move(items));
 
   const Ref<Element> offers = ToolkitUI::Box(columns, "commerce-offers");
@@ -88,29 +83,21 @@ void TradeView::BuildTrade(Parent body) {
   const Ref<Element> actions = ToolkitUI::Box(offers, "row commerce-actions commerce-trade-actions");
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.Dismiss(); },
                       {.name = "commerce-cancel", .kind = ButtonKind::Weighty, .classes = "commerce-cancel"});
-  const InventoryItem* item = store.FindAvailable(picked);
-  const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked);
-  // The confirmation is valid only for what the partner offered when the player pressed.
-  std::string offered;
-  for (const auto& [id, other] : *store.OtherOffer()) offered += Concat(id, '*', other->count, ' ');
-  if (asks) offered += "picker";  // the picker may lie above the button, which must be read anew once the picker closes
-  const auto confirm = [this, seen = store.OtherOffer()] {
-    if (panel.store.OtherOffer() != seen) return Task<>::Done();
+  const auto confirm = [this] {
     picked = 0;
     return panel.Confirm();
   };
-  SetSubject(
-      slot.toolkit.Request(actions,
-                           store.OwnConfirmed() ? L::T("Вы подтвердили")
-                           : panel.Busy()       ? L::T("Ожидаем…")
-                                                : L::T("Подтвердить"),
-                           confirm,
-                           {.name = "commerce-confirm",
-                            .kind = asks ? ButtonKind::Final : ButtonKind::Confirm,  // the picker is the next step
-                            .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()}),
-      offered);
+  slot.toolkit.Request(actions,
+                       store.OwnConfirmed() ? L::T("Вы подтвердили")
+                       : panel.Awaiting()   ? L::T("Ожидаем…")
+                                            : L::T("Подтвердить"),
+                       confirm,
+                       {.name = "commerce-confirm",
+                        .kind = ButtonKind::Confirm,
+                        .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()});
 
-  if (asks) BuildPicker(body, *item);
+  const InventoryItem* item = store.FindAvailable(picked);
+  if (item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked)) BuildPicker(body, *item);
 }
 
 void TradeView::BuildOffer(Parent parent, bool own) {

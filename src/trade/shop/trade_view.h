@@ -41,7 +41,6 @@ class TradeView {
   CellGrid bag, ownOffer, otherOffer;
   std::int32_t picked = 0;                      // the item whose amount is asked for
   std::map<std::int32_t, std::string> amounts;  // typed amounts by item
-  std::map<std::int32_t, std::size_t> places;   // places of the items in the bag, from first to last
 };
 
 }  // namespace orvessa

@@ -181,7 +181,7 @@ TEST_F(Trade, RefusalsAndSilenceEndOrKeepTheWait) {
   rig.Sent();
   rig.Tap("#commerce-go");
   rig.Advance(16);
-  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Enabled("#commerce-go") && !rig.Sees(".header-spinner"));
+  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Enabled("#commerce-go"));
   EXPECT_THAT(rig.Sent("40"), SizeIs(1));
 }
 
@@ -283,7 +283,7 @@ TEST_F(Trade, APlayerGivesAndGetsWhatBothHaveConfirmed) {
   EXPECT_FALSE(rig.Enabled(cell)) << "it is in the trade";
   rig.Tap("#commerce-confirm");
   rig.Advance(1.5);
-  EXPECT_TRUE(rig.Sees("Сервер подтвердил завершение обмена") && !rig.Sees("Обмен завершён"));
+  EXPECT_TRUE(rig.Sees("Сервер подтвердил завершение обмена") && rig.Sees("Обмен завершён"));
   EXPECT_EQ(Held(9003), had - 3);
   EXPECT_EQ(Held(9002), herring + 3);
 }
@@ -295,14 +295,12 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
   rig.Advance(1);
   rig.Mute("1b");
   const int object = ObjectOf(9001);
-  const std::pair<Bytes, bool> refusals[] = {{packets::SystemMessage({794}), false},
-                                             {packets::ActionFailed(), true}};  // perhaps for another request
-  for (const auto& [refusal, locked] : refusals) {
+  for (const Bytes& refusal : {packets::ActionFailed(), packets::SystemMessage({794})}) {
     panel.Offer(object, 1).Detach();
     rig.Settle();
+    EXPECT_FALSE(panel.CanEdit());
     rig.Receive(refusal);
-    EXPECT_EQ(panel.TradeItemLocked(object), locked);
-    EXPECT_TRUE(panel.CanEdit());
+    EXPECT_TRUE(panel.CanEdit() && !panel.TradeItemLocked(object));
   }
   EXPECT_TRUE(rig.Sees(".commerce-trade-error"));
   rig.Tap("#commerce-cancel");
@@ -312,21 +310,21 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
 
 TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
   rig.Mute("1a");
-  panel.OpenTrade().Detach();
-  rig.Settle();
-  rig.Tap(".commerce-invite");
-  EXPECT_FALSE(rig.Enabled(".commerce-invite"));
-  rig.Receive(packets::ActionFailed());
-  EXPECT_TRUE(rig.Enabled(".commerce-invite"));
-  rig.Tap(".commerce-invite");
+  const auto open = [this] {
+    panel.OpenTrade().Detach();
+    rig.Settle();
+    EXPECT_TRUE(rig.Enabled(".commerce-invite"));
+    rig.Tap(".commerce-invite");
+    EXPECT_TRUE(panel.notice == "Запрос обмена отправлен" && !rig.Enabled(".commerce-invite"));
+  };
+  open();
   rig.Advance(16);
-  EXPECT_TRUE(rig.Sees("Игрок не ответил.") && rig.Enabled(".commerce-invite"));
-  rig.Tap(".commerce-invite");
+  EXPECT_TRUE(rig.Sees("Ответ пока не получен.") && !rig.Enabled(".commerce-invite"));
+  rig.Tap("#window-close");
+  open();
   rig.Open(GameWindowKind::PrimeShop);
   rig.Advance(16);
-  panel.OpenTrade().Detach();
-  rig.Settle();
-  EXPECT_TRUE(rig.Enabled(".commerce-invite"));
+  open();
 }
 
 TEST_F(Trade, TellsHowItHasEndedAndGivesBackTheWindowBeforeIt) {
@@ -337,7 +335,7 @@ TEST_F(Trade, TellsHowItHasEndedAndGivesBackTheWindowBeforeIt) {
     rig.Advance(1);
     ASSERT_TRUE(rig.Sees("#commerce-confirm"));
     rig.Receive(completed ? "1c 01000000" : "1c 00000000");
-    EXPECT_TRUE(rig.Sees(completed ? "Обмен завершён" : "Обмен отменён"));
+    EXPECT_TRUE(rig.Sees(completed ? "Обмен завершён" : "Обмен отменён") && rig.Sees(".commerce-invite"));
     rig.Tap("#window-close");
     EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
   }
