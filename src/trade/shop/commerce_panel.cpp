@@ -82,15 +82,8 @@ void CommercePanel::Reset() {
 // ---- The frame
 
 void CommercePanel::Observe() {
-  if (Moved()) {
-    if (auto fill = WarehouseFill::Load(move->place)) {
-      for (const auto& [item, count] : move->items)
-        move->deposit ? fill->Deposited(item) : fill->Withdrawn(item, count);
-      fill->Save(move->place);
-    }
-    EndWait();
-    ClearCart();
-    slot.Close(GameWindowKind::Commerce);
+  if (move && Bag().Revision() != move->bagRevision) {
+    FinishMove();
   } else if (wait.Overdue(Now())) {
     notice = store.Kind() == Kind::Trade ? L::T("Ответ пока не получен. Закройте и заново откройте обмен.")
                                          : L::T("Ответ пока не получен. Закрой и заново открой окно у NPC.");
@@ -104,21 +97,20 @@ void CommercePanel::FollowLists() {
   trade.FollowStore();
 }
 
-// Returns whether the move has taken place. Only the counts of the moved items matter, because the rest of the bag
-// changes for other reasons.
-bool CommercePanel::Moved() const {
-  return move && std::ranges::all_of(move->before, [this](const auto& item) {
-           return ServiceItemCount(Bag(), item.first) != item.second;
-         });
+CommercePanel::Move CommercePanel::PlannedMove() const {
+  Move planned{.place = Place(), .deposit = store.Kind() == Kind::Deposit, .bagRevision = Bag().Revision()};
+  for (const PricedItem* row : cart.ChosenRows()) planned.items.emplace_back(row->item, cart.Chosen(cart.KeyOf(*row)));
+  return planned;
 }
 
-CommercePanel::Move CommercePanel::PlannedMove() const {
-  Move planned{.place = Place(), .deposit = store.Kind() == Kind::Deposit};
-  for (const PricedItem* row : cart.ChosenRows()) {
-    planned.items.emplace_back(row->item, cart.Chosen(cart.KeyOf(*row)));
-    planned.before[row->item.itemId] = ServiceItemCount(Bag(), row->item.itemId);
+void CommercePanel::FinishMove() {
+  if (auto fill = WarehouseFill::Load(move->place)) {
+    for (const auto& [item, count] : move->items) move->deposit ? fill->Deposited(item) : fill->Withdrawn(item, count);
+    fill->Save(move->place);
   }
-  return planned;
+  EndWait();
+  ClearCart();
+  slot.Close(GameWindowKind::Commerce);
 }
 
 // ---- Requests
@@ -252,23 +244,19 @@ std::vector<std::int32_t> CommercePanel::PlayersNearby() const {
 }
 
 void CommercePanel::SelectQuantity(std::int32_t key, std::int64_t count) {
-  if (!CanEdit()) return;
-  try {
-    const bool fresh = cart.Chosen(key) == 0;
-    notice.clear();
-    if (fresh) CheckWarehouseRoom(key);
-    cart.Select(key, count);
-  } catch (const ArgumentError& error) {
-    notice = error.Message();
-  }
+  Choose(key, [&] { cart.Select(key, count); });
 }
 
 void CommercePanel::ToggleGoods(const PricedItem& row) {
+  Choose(cart.KeyOf(row), [&] { cart.ToggleGoods(row); });
+}
+
+void CommercePanel::Choose(std::int32_t key, const std::function<void()>& change) {
   if (!CanEdit()) return;
+  notice.clear();
   try {
-    notice.clear();
-    if (cart.Chosen(cart.KeyOf(row)) == 0) CheckWarehouseRoom(cart.KeyOf(row));
-    cart.ToggleGoods(row);
+    if (cart.Chosen(key) == 0) CheckWarehouseRoom();
+    change();
   } catch (const ArgumentError& error) {
     notice = error.Message();
   }
@@ -303,20 +291,16 @@ std::optional<int> CommercePanel::WarehouseUsedAfterDeal() const {
     for (const PricedItem* row : cart.ChosenRows()) used -= cart.Chosen(cart.KeyOf(*row)) >= row->item.count;
     return std::max(0, used);
   }
-  auto fill = WarehouseFill::Load(Place());
+  const auto fill = WarehouseFill::Load(Place());
   if (!fill) return std::nullopt;
-  for (const PricedItem* row : cart.ChosenRows()) fill->Deposited(row->item);
-  return fill->used;
+  return fill->used + cart.Size();
 }
 
-// The remembered fill may be outdated, or belong to another world. So this only warns, and the server decides.
-void CommercePanel::CheckWarehouseRoom(std::int32_t key) {
+// Throws ArgumentError when the warehouse has no room for another row.
+void CommercePanel::CheckWarehouseRoom() const {
   if (store.Kind() != Kind::Deposit || WarehouseLimit() < 1) return;
-  const PricedItem* row = cart.Find(key);
-  const auto fill = WarehouseFill::Load(Place());
-  if (!row || (fill && !fill->TakesSlot(row->item))) return;
   if (WarehouseUsedAfterDeal().value_or(cart.Size()) >= WarehouseLimit())
-    notice = L::T("На складе нет свободных ячеек");
+    throw ArgumentError(L::T("На складе нет свободных ячеек"));
 }
 
 std::string CommercePanel::Status() const {

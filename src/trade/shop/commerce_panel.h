@@ -51,7 +51,6 @@ class CommercePanel final : public FallbackWindow {
   std::string NameOf(std::int32_t playerId) const;
   // The players nearby with whom a trade is possible, sorted by name.
   std::vector<std::int32_t> PlayersNearby() const;
-  // Errors become the notice.
   void SelectQuantity(std::int32_t key, std::int64_t count);
   void ToggleGoods(const PricedItem& row);
   void TakeOut(std::int32_t key);
@@ -68,12 +67,12 @@ class CommercePanel final : public FallbackWindow {
   std::string notice;
 
  private:
-  // The items of a warehouse move, and their counts in the bag before it.
+  // A warehouse move. It has taken place when the bag changes.
   struct Move {
     WarehouseFill::Place place;
     bool deposit = false;
+    std::int64_t bagRevision = 0;
     std::vector<std::pair<InventoryItem, std::int64_t>> items;
-    std::map<std::int32_t, std::int64_t> before;
   };
 
   bool Apply(const WorldPacket& packet) override;
@@ -95,9 +94,11 @@ class CommercePanel final : public FallbackWindow {
   void EndWait();
   void Settled();
   void FollowLists();
-  void CheckWarehouseRoom(std::int32_t key);
+  // Errors become the notice.
+  void Choose(std::int32_t key, const std::function<void()>& change);
+  void CheckWarehouseRoom() const;
   Move PlannedMove() const;
-  bool Moved() const;
+  void FinishMove();
   void BuildInvitation(const ToolkitWindow& window);
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 

@@ -38,13 +38,9 @@ void WarehouseFill::Save(const Place& place) const {
   Prefs().Save();
 }
 
-bool WarehouseFill::TakesSlot(const InventoryItem& item) const {
-  return !CommerceCart::Stackable(item) || !stacks.contains(item.itemId);
-}
-
+// An item that joins a stack takes no slot.
 void WarehouseFill::Deposited(const InventoryItem& item) {
-  used += TakesSlot(item);
-  if (CommerceCart::Stackable(item)) stacks.insert(item.itemId);
+  used += !CommerceCart::Stackable(item) || stacks.insert(item.itemId).second;
 }
 
 void WarehouseFill::Withdrawn(const InventoryItem& item, std::int64_t count) {

@@ -24,8 +24,6 @@ struct WarehouseFill {
   static WarehouseFill Of(const std::vector<InventoryItem>& stored);
   void Save(const Place& place) const;
 
-  // Returns whether depositing the item takes a slot. It does not when there is a stack of its kind already.
-  bool TakesSlot(const InventoryItem& item) const;
   void Deposited(const InventoryItem& item);
   void Withdrawn(const InventoryItem& item, std::int64_t count);
 

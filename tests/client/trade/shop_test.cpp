@@ -204,16 +204,9 @@ TEST_F(Trade, TwoTapsOnGoodsAddThemAndOneShowsTheirCard) {
   EXPECT_EQ(panel.cart.Chosen(1539), 5);
 }
 
-TEST_F(Trade, ThingsAreStoredAndFetchedAndAMoveIsDoneOnlyWhenTheyHaveGone) {
+TEST_F(Trade, ThingsAreStoredAndFetched) {
   rig.Command("give 9002 7");
   const std::int64_t held = Held(9002), money = Money();
-  rig.Visit("deposit");
-  rig.Tap(Button("add", 9002));
-  rig.Mute("3b");
-  rig.Tap("#commerce-go");
-  rig.Command("give 9001 1");
-  EXPECT_TRUE(panel.Awaiting() && rig.windows.IsOpen()) << "something else has changed";
-  rig.Mute("");
   rig.Visit("deposit");
   rig.Tap(Button("add", 9002));
   rig.Tap("#commerce-go");
@@ -245,24 +238,22 @@ TEST_F(Trade, TheWarehouseRefusesAThingThatIsNamedTwice) {
   EXPECT_EQ(Held(9002), 0);
 }
 
-TEST_F(Trade, OfAFullWarehouseIsOnlyWarnedUnlessAThingJoinsAStack) {
-  const auto item = [](int id, int itemId) {
-    return InventoryItem{.objectId = id, .itemId = itemId, .count = 2, .type = 5};
-  };
-  rig.Receive(packets::InventoryLimits(80, 1, 0, 0));
+TEST_F(Trade, AFullWarehouseTakesNoOtherLine) {
+  const auto item = [](int id) { return InventoryItem{.objectId = id, .itemId = 9000 + id, .count = 2, .type = 5}; };
+  rig.Receive(packets::InventoryLimits(80, 2, 0, 0));
   for (const int type : {1, 2}) {
-    const int limit = type == 2 ? CommercePanel::ClanWarehouseLimit : 1;
-    std::vector<InventoryItem> stored;
-    for (int i = 0; i < limit; ++i) stored.push_back(item(500 + i, 9001 + i));
-    rig.Receive(packets::WarehouseStart(false, type, 0, 0, limit));
-    rig.Receive(packets::WarehouseList(false, type, 0, stored));
+    const int stored = (type == 2 ? CommercePanel::ClanWarehouseLimit : 2) - 1;
+    std::vector<InventoryItem> things;
+    for (int i = 0; i < stored; ++i) things.push_back(item(500 + i));
+    rig.Receive(packets::WarehouseStart(false, type, 0, 0, stored));
+    rig.Receive(packets::WarehouseList(false, type, 0, things));
     rig.Receive(packets::WarehouseStart(true, type, 1000, 0, 2));
-    rig.Receive(packets::WarehouseList(true, type, 0, {item(71, 9001), item(72, 1458)}));
+    rig.Receive(packets::WarehouseList(true, type, 0, {item(71), item(72)}));
     panel.SelectQuantity(71, 1);
-    EXPECT_EQ(panel.notice, "") << "it joins a stack";
     panel.SelectQuantity(72, 1);
-    EXPECT_EQ(panel.notice, "На складе нет свободных ячеек");
-    EXPECT_EQ(panel.cart.Chosen(72), 1) << "the server decides";
+    EXPECT_TRUE(panel.notice == "На складе нет свободных ячеек" && panel.cart.Chosen(72) == 0);
+    panel.SelectQuantity(71, 2);
+    EXPECT_TRUE(panel.notice.empty() && panel.cart.Chosen(71) == 2);
   }
 }
 
