@@ -13,8 +13,7 @@ constexpr std::int64_t LargestCount = std::numeric_limits<std::int32_t>::max();
 }  // namespace
 
 bool CommerceCart::Follow() {
-  const bool newLists = contentSeen != store.ContentRevision();
-  if (!newLists && tabSeen == tab) return false;
+  if (contentSeen == store.ContentRevision() && tabSeen == tab) return false;
   if (store.Kind() == CommerceKind::Shop && SellsOnly() && tab == ShopTab::Buy) tab = ShopTab::Sell;
   contentSeen = store.ContentRevision();
   tabSeen = tab;
@@ -30,20 +29,13 @@ bool CommerceCart::Follow() {
   }
   places.clear();
   for (std::size_t i = 0; i < rows->size(); ++i) places.emplace(KeyOf((*rows)[i]), i);
-  if (newLists) left.clear();
-  chosen = std::exchange(left[tab], {});
+  Clear();
   return true;
 }
 
 void CommerceCart::Open(ShopTab next) {
   tab = next;
-  left.clear();
   Clear();
-}
-
-void CommerceCart::TurnTo(ShopTab next) {
-  left[tab] = std::exchange(chosen, {});
-  tab = next;
 }
 
 std::int32_t CommerceCart::KeyOf(const PricedItem& row) const {
@@ -55,9 +47,16 @@ const PricedItem* CommerceCart::Find(std::int32_t key) const {
   return found == places.end() ? nullptr : &(*rows)[found->second];
 }
 
+PricedItems CommerceCart::VisibleRows() const {
+  PricedItems visible = *rows;
+  if (!ShopBuying() && !ShopRefund())
+    std::erase_if(visible, [this](const PricedItem& row) { return Chosen(KeyOf(row)) > 0 && StockLeft(row) == 0; });
+  return visible;
+}
+
 std::vector<const PricedItem*> CommerceCart::ChosenRows() const {
   std::vector<const PricedItem*> found;
-  for (const auto& [key, amount] : chosen.amounts) {
+  for (const auto& [key, amount] : chosen) {
     if (const PricedItem* row = Find(key)) found.push_back(row);
   }
   std::ranges::sort(found);  // the order of the list
@@ -65,7 +64,7 @@ std::vector<const PricedItem*> CommerceCart::ChosenRows() const {
 }
 
 std::int64_t CommerceCart::Chosen(std::int32_t key) const {
-  const std::int64_t* amount = chosen.amounts.Find(key);
+  const std::int64_t* amount = chosen.Find(key);
   return amount ? *amount : 0;
 }
 
@@ -78,16 +77,8 @@ void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   // Single units become rows of their own, and the rows of a request are limited.
   const bool fits = count <= Maximum(*row) && others + (units ? count : 1) <= CommerceStore::MaximumRows;
   if (count < 1 || !fits) throw ArgumentError(L::T("Количество превышает доступное"));
-  chosen.amounts.Set(key, count);
-  chosen.mistyped.erase(key);
+  chosen.Set(key, count);
 }
-
-std::string CommerceCart::Typed(std::int32_t key) const {
-  const auto found = chosen.mistyped.find(key);
-  return found == chosen.mistyped.end() ? Concat(Chosen(key)) : found->second;
-}
-
-void CommerceCart::Clear() { chosen = {}; }
 
 void CommerceCart::ToggleGoods(const PricedItem& row) {
   const std::int32_t key = KeyOf(row);
@@ -100,10 +91,9 @@ void CommerceCart::ToggleGoods(const PricedItem& row) {
 void CommerceCart::TakeOut(std::int32_t key) {
   const PricedItem* row = Find(key);
   if (row && BuysUnits(row->item) && Chosen(key) > 1) {
-    --chosen.amounts[key];
+    --chosen[key];
   } else {
-    chosen.amounts.Remove(key);
-    chosen.mistyped.erase(key);
+    chosen.Remove(key);
   }
 }
 
@@ -122,7 +112,7 @@ std::int64_t CommerceCart::LineTotal(const PricedItem& row, std::int64_t count) 
 
 std::int64_t CommerceCart::Total() const {
   std::int64_t total = 0;
-  for (const auto& [key, amount] : chosen.amounts) {
+  for (const auto& [key, amount] : chosen) {
     if (const PricedItem* row = Find(key)) total = AddSaturating(total, LineTotal(*row, amount));
   }
   return total;
@@ -130,7 +120,7 @@ std::int64_t CommerceCart::Total() const {
 
 std::int64_t CommerceCart::Slots() const {
   std::int64_t slots = 0;
-  for (const auto& [key, amount] : chosen.amounts) {
+  for (const auto& [key, amount] : chosen) {
     const PricedItem* row = Find(key);
     slots += row && BuysUnits(row->item) ? amount : 1;
   }
@@ -138,9 +128,8 @@ std::int64_t CommerceCart::Slots() const {
 }
 
 std::vector<TransactionQuantity> CommerceCart::Request() const {
-  if (HasMistyped()) throw ArgumentError(L::T("Укажите доступное количество предметов."));
   std::vector<TransactionQuantity> request;
-  for (const auto& [key, amount] : chosen.amounts) {
+  for (const auto& [key, amount] : chosen) {
     const PricedItem* row = Find(key);
     if (!row || amount > Maximum(*row))
       throw ArgumentError(store.IsWarehouse() ? L::T("Список склада изменился") : L::T("Список товаров изменился"));

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <limits>
-#include <map>
 #include <unordered_map>
 
 #include "state/shop/commerce_requests.h"
@@ -21,37 +20,32 @@ class CommerceCart {
 
   explicit CommerceCart(const CommerceStore& store) : store(store) {}
 
-  // To be called once a frame. Returns true when the tab or the store's lists are new. New lists empty the cart.
+  // To be called once a frame. Returns true when the tab or the store's lists are new, which empties the cart.
   bool Follow();
   // Empties the cart.
   void Open(ShopTab next);
-  // Keeps what was chosen on the previous tab until the player returns to it.
-  void TurnTo(ShopTab next);
   ShopTab Tab() const { return tab; }
   // True when the merchant sells nothing.
   bool SellsOnly() const { return store.ListId() == CommerceRequests::DirectSellListId; }
 
   const Snapshot<PricedItems>& Rows() const { return rows; }
+  // Returns the rows without the player's and the warehouse's items that are completely in the cart.
+  PricedItems VisibleRows() const;
   std::int32_t KeyOf(const PricedItem& row) const;
   // Returns null when the list has no such row.
   const PricedItem* Find(std::int32_t key) const;
   std::vector<const PricedItem*> ChosenRows() const;  // in the order of the list
   std::int64_t Chosen(std::int32_t key) const;
-  bool IsEmpty() const { return chosen.amounts.empty(); }
-  int Size() const { return int(chosen.amounts.size()); }
+  bool IsEmpty() const { return chosen.empty(); }
+  int Size() const { return int(chosen.size()); }
 
   // Throws ArgumentError, with a message for the player, for an amount that the row does not allow.
   void Select(std::int32_t key, std::int64_t count);
-  // Stores an invalid text of the field. No items can be moved until it is corrected.
-  void Mistype(std::int32_t key, std::string typed) { chosen.mistyped[key] = std::move(typed); }
-  bool IsMistyped(std::int32_t key) const { return chosen.mistyped.contains(key); }
-  bool HasMistyped() const { return !chosen.mistyped.empty(); }
-  std::string Typed(std::int32_t key) const;
   // Adds the item or, when it is already in the cart, removes it; an item bought by units is added once more.
   void ToggleGoods(const PricedItem& row);
   // Removes one unit of an item bought by units, else the whole row.
   void TakeOut(std::int32_t key);
-  void Clear();
+  void Clear() { chosen = {}; }
 
   bool ShopBuying() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Buy; }
   bool ShopRefund() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Refund; }
@@ -73,18 +67,12 @@ class CommerceCart {
   std::vector<TransactionQuantity> Request() const;
 
  private:
-  struct Choice {
-    OrderedMap<std::int32_t, std::int64_t> amounts;
-    std::map<std::int32_t, std::string> mistyped;
-  };
-
   const CommerceStore& store;
   ShopTab tab = ShopTab::Buy, tabSeen = tab;
   std::int64_t contentSeen = -1;
   Snapshot<PricedItems> rows = std::make_shared<const PricedItems>();
   std::unordered_map<std::int32_t, std::size_t> places;
-  Choice chosen;
-  std::map<ShopTab, Choice> left;  // what is chosen on the other tabs
+  OrderedMap<std::int32_t, std::int64_t> chosen;
 };
 
 }  // namespace orvessa

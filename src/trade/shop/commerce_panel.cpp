@@ -276,9 +276,9 @@ void CommercePanel::ClearCart() {
 void CommercePanel::SetShopTab(ShopTab tab) {
   if (tab == cart.Tab()) return;
   notice.clear();
-  cart.TurnTo(tab);
+  cart.Open(tab);
   cart.Follow();
-  shop.TabChanged();
+  shop.Reset();
 }
 
 int CommercePanel::WarehouseLimit() const {
@@ -306,7 +306,7 @@ void CommercePanel::CheckWarehouseRoom() const {
 std::string CommercePanel::Status() const {
   if (!notice.empty() || store.Kind() == Kind::Closed) return notice;
   if (store.Kind() == Kind::Trade) return TradeReady() ? "" : L::T("Получаем изменения обмена от сервера…");
-  return Concat(L::T("Остра "), ServiceAmount(Money()), " · ", L::T("Корзина: "), cart.Size(), L::T(" · сумма "),
+  return Concat(L::T("Остра "), ServiceAmount(Bag().Ostra()), " · ", L::T("Корзина: "), cart.Size(), L::T(" · сумма "),
                 ServiceAmount(cart.Total()));
 }
 

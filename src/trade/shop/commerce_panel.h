@@ -1,6 +1,5 @@
 #pragma once
 
-#include "state/inventory/purse.h"
 #include "state/outstanding.h"
 #include "trade/fallback_window.h"
 #include "trade/shop/commerce_fallback.h"
@@ -56,7 +55,6 @@ class CommercePanel final : public FallbackWindow {
   void TakeOut(std::int32_t key);
   void ClearCart();
   void SetShopTab(ShopTab tab);
-  std::int64_t Money() const { return PurseOf(Bag(), store.Money()); }
   // Returns 0 while it is not known.
   int WarehouseLimit() const;
   // Returns the slots in use after moving the cart, or nothing while they are not known.

@@ -29,23 +29,9 @@ std::string ShopView::Title(const InventoryItem& item) const {
 }
 
 void ShopView::Reset() {
-  TabChanged();
-  for (GoodsPlace& place : goods) {
-    place.list.ResetScroll();
-    place.cells.ResetScroll();
-  }
-}
-
-void ShopView::TabChanged() {
   tapped.reset();
   card.Pause();
   dealCells.ResetScroll();
-  sold.Forget();
-}
-
-CellGrid& ShopView::GoodsGrid() {
-  GoodsPlace& place = goods[std::size_t(Cart().Tab())];
-  return GoodsAsIcons() ? place.cells : place.list;
 }
 
 void ShopView::Build(Parent body) {
@@ -60,20 +46,14 @@ void ShopView::Build(Parent body) {
 void ShopView::BuildGoods(Parent pane) {
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
   Store().Kind() == Kind::Shop ? BuildTabs(heading) : BuildWarehouseSlots(heading);
-  const bool icons = GoodsAsIcons();
-  CellGrid& grid = GoodsGrid();
-  BuildViewSwitch(heading, "goods", GoodsAsIcons, &grid);
-
-  const Snapshot<PricedItems> rows = Cart().Rows();
-  if (rows->empty()) return void(ToolkitUI::EmptyState(pane, L::T("Список пуст"), "bag"));
-  // Items in the deal and sold items keep their places, so that no other item moves under the finger.
-  const bool sells = Store().Kind() == Kind::Shop && Cart().Tab() == ShopTab::Sell;
-  const Snapshot<PricedItems> shown = sells ? std::make_shared<const PricedItems>(sold.Follow(*rows)) : rows;
-  grid.Build(pane, "commerce-goods", int(shown->size()), [this, icons, rows, shown](Parent line, int index) {
-    const PricedItem& row = (*shown)[index];
-    const Ref<Element> element = icons ? AddGoodsCell(line, row) : AddGoodsRow(line, row);
-    if (shown != rows) sold.Mark(element, sold.Has(*rows, row));
+  BuildViewSwitch(heading, "goods", GoodsAsIcons);
+  shown = Cart().VisibleRows();
+  noGoods =
+      ToolkitUI::EmptyState(pane, Cart().Rows()->empty() ? L::T("Список пуст") : L::T("Все предметы в сделке"), "bag");
+  GoodsGrid().Build(pane, "commerce-goods", int(shown.size()), [this, icons = GoodsAsIcons()](Parent line, int index) {
+    icons ? AddGoodsCell(line, shown[index]) : AddGoodsRow(line, shown[index]);
   });
+  goods = pane->Find("#commerce-goods");
 }
 
 void ShopView::BuildTabs(Parent heading) {
@@ -100,12 +80,13 @@ void ShopView::BuildWarehouseSlots(Parent heading) {
   slot.toolkit.Tip(warehouseSlots, text, {.showOnTap = true});
 }
 
-void ShopView::BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons, CellGrid* grid) {
+void ShopView::BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons) {
   const Ref<Element> box = ToolkitUI::Box(heading, "row commerce-view-switch");
   const auto add = [&](bool asIcons, std::string_view ending, std::string glyph, std::string hint) {
-    const auto choose = [&icons, asIcons, grid] {
-      if (icons() != asIcons && grid) grid->ResetScroll();
+    const auto choose = [this, &icons, asIcons] {
+      if (icons() == asIcons) return;
       icons.Set(asIcons);
+      if (&icons == &GoodsAsIcons) GoodsGrid().ResetScroll();
     };
     slot.toolkit
         .Button(box, "", choose,
@@ -126,8 +107,7 @@ std::string ShopView::PriceText(const PricedItem& row) const {
 
 std::string ShopView::GoodsDetail(const PricedItem& row) const {
   const bool sold = Store().Kind() == Kind::Shop;
-  const std::int32_t key = Cart().KeyOf(row);
-  const std::int64_t inDeal = Cart().IsMistyped(key) ? 0 : Cart().Chosen(key);
+  const std::int64_t inDeal = Cart().Chosen(Cart().KeyOf(row));
   std::string detail = sold ? slot.items.tooltips.WeaponAttack(row.item.itemId) : "";
   if (sold && !CommerceCart::ShowsStock(row)) return detail;
   if (!detail.empty()) detail += " · ";
@@ -136,7 +116,7 @@ std::string ShopView::GoodsDetail(const PricedItem& row) const {
                 ServiceAmount(Cart().StockLeft(row)));
 }
 
-Ref<Element> ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
+void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const bool chosen = Cart().Chosen(key) > 0;
   const Ref<Element> box = ToolkitUI::Box(line, "row commerce-item-row commerce-goods-row");
@@ -161,10 +141,9 @@ Ref<Element> ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
     const bool own = click.target->Closest<ui::Button>() || click.target->Closest(".commerce-icon");
     if (!own && panel.CanEdit()) GoodsTapped(box, row);
   });
-  return box;
 }
 
-Ref<Element> ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
+void ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const std::int64_t inDeal = Cart().Chosen(key);
   const Ref<Element> box = ToolkitUI::Box(line, "commerce-trade-cell");
@@ -177,7 +156,6 @@ Ref<Element> ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
     ToolkitUI::Ignored(ToolkitUI::Text(cell, "×" + TradeCountBadge(inDeal), "badge commerce-goods-picked"));
   if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, TradeCountBadge(row.price), "commerce-goods-price");
   cell->On<Click>([this, cell, row] { GoodsTapped(cell, row); });
-  return box;
 }
 
 // ---- The deal
@@ -200,7 +178,7 @@ void ShopView::BuildDeal(Parent pane) {
   ToolkitUI::Text(heading, DealTitle(), "commerce-heading");
   selection = ToolkitUI::Text(heading, "", "commerce-selection-count");
   selection->SetName("commerce-selection-count");
-  if (panel.Busy()) heading->Add<ToolkitSpinner>()->AddClass("header-spinner");
+  if (panel.Awaiting()) heading->Add<ToolkitSpinner>()->AddClass("header-spinner");
   headingBalance = nullptr;
   if (Store().Kind() != Kind::Withdraw) {
     headingBalance = ToolkitUI::Text(heading, "", "commerce-heading-balance");
@@ -246,17 +224,21 @@ void ShopView::BuildSummary(Parent footer) {
                       {.name = "commerce-clear", .enabled = panel.CanEdit() && !Cart().IsEmpty()});
   request = slot.toolkit.Request(actions, DealVerb(), [this] { return panel.Submit(); },
                                  {.name = "commerce-go", .kind = ButtonKind::Primary});
-  total->Every(BalanceSeconds, [this, shown = panel.Money()]() mutable {
-    if (std::exchange(shown, panel.Money()) != panel.Money()) RefreshSummary();
+  const InventorySkillsStore& bag = slot.client.stores.inventorySkills;
+  total->Every(BalanceSeconds, [this, &bag, shown = bag.Ostra()]() mutable {
+    if (std::exchange(shown, bag.Ostra()) != bag.Ostra()) RefreshSummary();
   });
 }
 
 void ShopView::RefreshSummary() {
+  goods->Show(!shown.empty());
+  noGoods->Show(shown.empty());
   const Kind kind = Store().Kind();
-  const std::int64_t sum = Cart().Total(), money = panel.Money();
-  const bool mistyped = Cart().HasMistyped(), beyond = !mistyped && sum == CommerceCart::Beyond;
-  const bool lacking = !mistyped && Cart().DealCostsMoney() && money < sum;
-  total->SetText(kind == Kind::Withdraw ? Concat(Cart().Size()) : mistyped ? "—" : Ostra(sum));
+  const InventorySkillsStore& bag = slot.client.stores.inventorySkills;
+  const std::int64_t sum = Cart().Total(), money = bag.Ostra();
+  const bool beyond = sum == CommerceCart::Beyond, lacking = Cart().DealCostsMoney() && money < sum;
+  const bool mistyped = request->Closest(".commerce-deal")->Find(".commerce-invalid") != nullptr;
+  total->SetText(kind == Kind::Withdraw ? Concat(Cart().Size()) : Ostra(sum));
   total->ToggleClass("commerce-short", lacking);
   for (const Ref<Label>& label : {balance, headingBalance}) {
     if (!label) continue;
@@ -275,7 +257,6 @@ void ShopView::RefreshSummary() {
     warehouseSlots->ToggleClass("commerce-short", stored >= limit);
   }
 
-  const InventorySkillsStore& bag = slot.client.stores.inventorySkills;
   const int used = bag.OccupiedSlots() > 0 ? bag.OccupiedSlots() : int(bag.Items()->size());
   const int room = std::max(0, bag.InventoryLimit() - used);
   const std::int64_t wanted = Cart().Slots();
@@ -286,9 +267,7 @@ void ShopView::RefreshSummary() {
 }
 
 std::string ShopView::LineText(const PricedItem& row) const {
-  const std::int32_t key = Cart().KeyOf(row);
-  if (Cart().IsMistyped(key)) return L::F("Количество от 1 до {0}", ServiceAmount(CommerceCart::Maximum(row)));
-  const std::int64_t count = Cart().Chosen(key);
+  const std::int64_t count = Cart().Chosen(Cart().KeyOf(row));
   const std::string amount = "× " + ServiceAmount(count);
   return Store().Kind() == Kind::Withdraw ? amount : Concat(amount, " · ", Ostra(Cart().LineTotal(row, count)));
 }
@@ -329,13 +308,14 @@ void ShopView::AddDealRow(Parent list, const PricedItem& row) {
   if (!Cart().ShopRefund() && most > 1) {
     const auto change = [this, row, key, most,
                          line = top->Find<Label>(".commerce-item-count")](const std::string& typed) {
-      const auto amount = AmountRange{1, most}.Parse(typed);
-      amount ? panel.SelectQuantity(key, *amount) : Cart().Mistype(key, typed);
+      if (const auto amount = AmountRange{1, most}.Parse(typed)) panel.SelectQuantity(key, *amount);
       line->SetText(LineText(row));
-      GoodsGrid().Refresh();
+      shown = Cart().VisibleRows();
+      GoodsGrid().Refresh(int(shown.size()));
       RefreshSummary();
     };
-    Stepper(top, Concat("commerce-amount-", key), Cart().Typed(key), {1, most}, change)->SetEnabled(panel.CanEdit());
+    Stepper(top, Concat("commerce-amount-", key), Concat(Cart().Chosen(key)), {1, most}, change)
+        ->SetEnabled(panel.CanEdit());
   }
   AddRemoval(top, Concat("commerce-remove-", key), key);
 }
@@ -344,10 +324,9 @@ void ShopView::AddDealCell(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const std::int64_t chosen = Cart().Chosen(key);
   const Ref<Element> box = ToolkitUI::Box(line, "commerce-trade-cell");
-  const bool mistyped = Cart().IsMistyped(key);
-  const Ref<ui::Button> cell = slot.items.Cell(box, row.item, "×" + (mistyped ? "?" : TradeCountBadge(chosen)));
+  const Ref<ui::Button> cell = slot.items.Cell(box, row.item, "×" + TradeCountBadge(chosen));
   cell->SetName(Concat("commerce-deal-", key));
-  if (Store().Kind() != Kind::Withdraw && !mistyped)
+  if (Store().Kind() != Kind::Withdraw)
     ToolkitUI::Text(box, TradeCountBadge(Cart().LineTotal(row, chosen)), "commerce-goods-price");
   cell->On<Click>([this, cell, row] { ShowGoodsCard(cell, row, /*fromDeal=*/true); });
 }

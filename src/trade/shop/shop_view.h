@@ -1,10 +1,7 @@
 #pragma once
 
-#include <array>
-
 #include "settings/stored.h"
 #include "trade/shop/commerce_cart.h"
-#include "ui/presses/steady_rows.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
 
@@ -24,8 +21,6 @@ class ShopView {
 
   void Build(ToolkitUI::Parent body);
   void Reset();
-  // Called when another tab is shown. Each tab keeps its scroll position.
-  void TabChanged();
 
  private:
   using Parent = ToolkitUI::Parent;
@@ -33,9 +28,9 @@ class ShopView {
   void BuildGoods(Parent pane);
   void BuildTabs(Parent heading);
   void BuildWarehouseSlots(Parent heading);
-  void BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons, CellGrid* grid = nullptr);
-  Ref<Element> AddGoodsRow(Parent line, const PricedItem& row);
-  Ref<Element> AddGoodsCell(Parent line, const PricedItem& row);
+  void BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons);
+  void AddGoodsRow(Parent line, const PricedItem& row);
+  void AddGoodsCell(Parent line, const PricedItem& row);
   std::string PriceText(const PricedItem& row) const;
   std::string GoodsDetail(const PricedItem& row) const;
 
@@ -64,16 +59,13 @@ class ShopView {
   CommercePanel& panel;
   WindowSlot& slot;
 
-  // The scroll positions of the list and of the icons, one of which is shown.
-  struct GoodsPlace {
-    CellGrid list{{.pitch = {0, 60}, .maximumColumns = 1}}, cells{{.pitch = {57, 74}}};
-  };
-  CellGrid& GoodsGrid();
+  CellGrid& GoodsGrid() { return GoodsAsIcons() ? goodsCells : goodsList; }
 
-  std::array<GoodsPlace, 3> goods;  // one for each tab; a warehouse uses only the first
-  static std::int32_t ObjectOf(const PricedItem& row) { return row.item.objectId; }
-  SteadyRows<PricedItem, &ObjectOf> sold;  // sold items, and those still for sale
+  // Their scroll position outlives the tab and the window.
+  CellGrid goodsList{{.pitch = {0, 60}, .maximumColumns = 1}}, goodsCells{{.pitch = {57, 74}}};
   CellGrid dealCells{{.pitch = {57, 74}}};
+  PricedItems shown;
+  Ref<Element> goods, noGoods;  // one of them is shown
 
   Ref<Label> total, balance, headingBalance, shortage, status, selection, warehouseSlots;
   Ref<ui::Button> request;

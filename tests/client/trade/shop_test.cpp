@@ -95,65 +95,50 @@ TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
   EXPECT_TRUE(rig.Sees("Не хватает") && !rig.Enabled("#commerce-go"));
   rig.Type("#commerce-amount-1539", "2");
   EXPECT_TRUE(!rig.Sees("Не хватает") && rig.Enabled("#commerce-go"));
-  rig.Type("#commerce-amount-1539", "2147483648");
-  EXPECT_TRUE(rig.Sees("Количество от 1 до") && !rig.Enabled("#commerce-go"));
+  rig.Type("#commerce-amount-1539", "0");
+  EXPECT_TRUE(panel.cart.Chosen(1539) == 2 && !rig.Enabled("#commerce-go")) << "or it would buy what the field hides";
   EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
-  // A wrong amount stays when the window is rebuilt, until it is corrected or the item is removed.
-  rig.Tap("#commerce-add-9001");
-  EXPECT_TRUE(rig.player.Get<TextField>("#commerce-amount-1539")->Value() == "2147483648" &&
-              !rig.Enabled("#commerce-go"));
-  rig.Tap("#commerce-remove-1539");
-  EXPECT_TRUE(rig.Enabled("#commerce-go"));
+  rig.Tap("#commerce-amount-1539-more");
+  EXPECT_TRUE(panel.cart.Chosen(1539) == 3 && rig.Enabled("#commerce-go"));
 }
 
-TEST_F(Trade, EachTabKeepsThePlaceOfItsGoods) {
+TEST_F(Trade, TheGoodsKeepTheirPlaceAlsoInAnotherShop) {
   PricedItems goods;
   for (int i = 0; i < 40; ++i) goods.push_back({.item = {.itemId = 9001 + i, .count = -1, .type = 5}, .price = 1});
-  rig.Receive(packets::MerchantBuyList(100, 1, 0, goods));
   const auto list = [this] { return rig.player.Get<ListView>("#commerce-goods")->Scroller(); };
-  list()->ScrollTo({0, 600});
-  rig.Settle();
-  rig.Tap("#commerce-tab-sell");
-  rig.Tap("#commerce-tab-buy");
-  EXPECT_EQ(list()->Scroll().y, 600);
+  for (const float place : {0, 600}) {
+    rig.Receive(packets::MerchantBuyList(100, 1, 0, goods));
+    EXPECT_EQ(list()->Scroll().y, place);
+    list()->ScrollTo({0, 600});
+    rig.Settle();
+    rig.Tap("#window-close");
+  }
 }
 
-TEST_F(Trade, WhatIsChosenOnOneTabStaysWhileAnotherIsShown) {
+TEST_F(Trade, AnotherTabEmptiesTheCart) {
   rig.Visit("shop");
   rig.Tap("#commerce-add-1539");
-  rig.Type("#commerce-amount-1539", "20");
   rig.Tap("#commerce-tab-sell");
-  EXPECT_TRUE(panel.cart.IsEmpty());
   rig.Tap(Button("add", 9001));
   rig.Tap("#commerce-tab-buy");
-  EXPECT_EQ(panel.cart.Chosen(1539), 20);
-  rig.Tap("#commerce-go");
-  EXPECT_TRUE(rig.Sees("Покупка совершена"));
-  rig.Tap("#commerce-tab-sell");  // the server has sent other lists
-  EXPECT_TRUE(panel.cart.IsEmpty());
+  EXPECT_TRUE(panel.cart.IsEmpty() && rig.Sees("Выберите предметы слева"));
 }
 
-TEST_F(Trade, WhatWasSoldKeepsItsPlaceUntilTheTabIsOpenedAnew) {
+TEST_F(Trade, WhatIsWhollyInTheDealIsHidden) {
   PricedItems things;
-  for (int id = 1; id < 5; ++id)
+  for (int id = 1; id < 3; ++id)
     things.push_back({.item = {.objectId = id, .itemId = 9000 + id, .count = 5, .type = 5}, .price = 1});
   rig.Visit("shop");
   rig.Tap("#commerce-tab-sell");
   rig.Receive(packets::MerchantSellLists(1, things, {}, false));
-  const Rect place = rig.player.Get("#commerce-add-4")->PanelRect();
-  for (const int id : {1, 3}) {
-    std::erase_if(things, [id](const PricedItem& thing) { return thing.item.objectId == id; });
-    rig.Receive(packets::MerchantSellLists(1, things, {}, true));
-    EXPECT_FALSE(rig.Enabled(Concat("#commerce-add-", id)));
-    EXPECT_TRUE(rig.Enabled("#commerce-add-4"));
-    EXPECT_EQ(rig.player.Get("#commerce-add-4")->PanelRect(), place);
+  for (const char* id : {"1", "2"}) {
+    rig.Tap(Concat("#commerce-add-", id));
+    rig.Type(Concat("#commerce-amount-", id), "5");
+    EXPECT_FALSE(rig.Sees(Concat("#commerce-add-", id)));
   }
-  rig.Tap("#commerce-add-4");
-  rig.Type("#commerce-amount-4", "2");
-  EXPECT_EQ(rig.player.Get("#commerce-add-4")->PanelRect(), place);
-  rig.Tap("#commerce-tab-buy");
-  rig.Tap("#commerce-tab-sell");
-  EXPECT_TRUE(rig.Sees("#commerce-add-4") && !rig.Sees("#commerce-add-1"));
+  EXPECT_TRUE(rig.Sees("Все предметы в сделке"));
+  rig.Type("#commerce-amount-2", "4");
+  EXPECT_TRUE(rig.Sees("#commerce-add-2") && !rig.Sees("#commerce-add-1") && !rig.Sees("Все предметы в сделке"));
 }
 
 TEST_F(Trade, ASumBeyondAllNumbersForbidsBuyingAndDoesNotReadZero) {
@@ -342,13 +327,6 @@ TEST_F(Trade, OnlyAnInvitationToATradeEndsAShop) {
   rig.Tap("#trade-invitation-reject");
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
-}
-
-TEST_F(Trade, UntilThePurseIsToldTheSumOfTheListCounts) {
-  rig.client.stores.inventorySkills.Reset();
-  rig.Receive(packets::MerchantBuyList(500, 1, 0, {{.item = {.itemId = 9001, .count = -1, .type = 5}, .price = 9}}));
-  rig.Tap("#commerce-add-9001");
-  EXPECT_TRUE(rig.Sees("500 остр") && rig.Enabled("#commerce-go"));
 }
 
 TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
