@@ -95,7 +95,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   }
   const Ref<Element> foot = ToolkitUI::Box(side, "row henna-foot");
   ToolkitUI::Text(foot, L::T("В сумке:"), "commerce-summary-label");
-  HennaAmount(slot.items, foot, OstraItemId, ServiceAmount(Money()));
+  HennaAmount(slot.items, foot, OstraItemId, ServiceAmount(Bag().Ostra()));
 
   stage->SetName("henna-stage");
   if (offer) return BuildPick(stage, *offer);
@@ -116,7 +116,7 @@ void HennaWindow::BuildOffer(Parent list, const HennaOffer& offer, bool chosen) 
   const Ref<Element> cost = ToolkitUI::Box(row, "henna-row-cost");
   HennaAmount(slot.items, cost, offer.itemId, Concat(ServiceAmount(held), " / ", ServiceAmount(offer.count)),
               held < offer.count);
-  HennaAmount(slot.items, cost, OstraItemId, CompactAmount(offer.price), Money() < offer.price);
+  HennaAmount(slot.items, cost, OstraItemId, CompactAmount(offer.price), Bag().Ostra() < offer.price);
 }
 
 void HennaWindow::BuildInstalled(Parent list) const {
@@ -185,7 +185,7 @@ void HennaWindow::BuildPick(Parent stage, const HennaOffer& offer) {
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions henna-actions"),
                      cost = ToolkitUI::Box(actions, "henna-cost");
   cost->SetName("henna-cost");
-  HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Money() < offer.price);
+  HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Bag().Ostra() < offer.price);
   HennaAmount(slot.items, cost, offer.itemId, "× " + ServiceAmount(offer.count),
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
   slot.toolkit.Request(

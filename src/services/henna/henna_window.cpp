@@ -39,7 +39,7 @@ std::string HennaWindow::Obstacle(const HennaOffer& offer) const {
   if (!offer.eligible) return L::T("Недоступно текущему классу");
   if (const std::int64_t held = ServiceItemCount(Bag(), offer.itemId); held < offer.count)
     return L::F("Нужно {0} красок, в сумке {1}", ServiceAmount(offer.count), ServiceAmount(held));
-  if (Money() < offer.price) return L::T("Недостаточно остры");
+  if (Bag().Ostra() < offer.price) return L::T("Недостаточно остры");
   return store.Installed().size() >= HennaStore::SlotCount ? L::T("Все слоты заняты") : "";
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "state/henna/henna_store.h"
-#include "state/inventory/purse.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -34,7 +33,6 @@ class HennaWindow final : public GameWindow {
 
   // Returns the offer that was selected, or else the first that can be drawn, or else the first. Null without offers.
   const HennaOffer* SelectedOffer() const;
-  std::int64_t Money() const { return PurseOf(Bag(), store.Ostra()); }
   // Returns the reason why the symbol cannot be drawn; empty when it can.
   std::string Obstacle(const HennaOffer& offer) const;
   Task<> SelectHenna(std::int32_t symbolId);

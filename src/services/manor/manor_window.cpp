@@ -5,7 +5,6 @@
 
 #include "protocol/localization.h"
 #include "services/manor/manor_senders.h"
-#include "state/inventory/purse.h"
 #include "state/messages/message_ids.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -83,8 +82,7 @@ std::int64_t ManorWindow::ManorInventoryCount(const ManorRow& row) const {
 bool ManorWindow::ManorTradeValid(const ManorRow* row, std::int64_t count) const {
   if (!row || store.Pending() || store.TradeStale() || !store.IsOpen() || !ManorRequests::CanTrade(*row, count))
     return false;
-  if (store.View() == ManorView::BuySeeds)
-    return std::min(store.Ostra(), PurseOf(Bag(), store.Ostra())) >= count * row->price;
+  if (store.View() == ManorView::BuySeeds) return std::min(store.Ostra(), Bag().Ostra()) >= count * row->price;
   return store.View() == ManorView::SellCrops && row->manorId > 0 && (row->reward == 1 || row->reward == 2) &&
          std::min(row->owned, ManorInventoryCount(*row)) >= count;
 }

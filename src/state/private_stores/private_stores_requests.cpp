@@ -6,7 +6,7 @@
 
 #include "runtime/numbers.h"
 #include "runtime/text.h"
-#include "state/inventory/purse.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -128,7 +128,7 @@ std::shared_ptr<PrivateStoreQuote> PrivateStoresRequests::Quote(const PrivateSto
   }
   if (!own && deal->packaged && deal->selection.size() != rows.size()) Refuse(L::N("Выберите все предметы пакета."));
   const bool pays = own == buys;
-  const std::int64_t money = PurseOf(bag, store.OstraAtList());
+  const std::int64_t money = bag.Ostra();
   if (pays && deal->total > money) Refuse(L::N("Недостаточно остры."));
   if (!pays) AddChecked(money, deal->total);
   if (w.Length() > int(MaximumPacketSize)) Refuse(L::N("Слишком много предметов для одного запроса."));

@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "state/inventory/inventory_opcodes.h"
-#include "state/inventory/purse.h"
+#include "state/inventory/inventory_skills_store.h"
 #include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 #include "state/private_stores/private_stores_requests.h"
@@ -333,7 +333,7 @@ bool PrivateStoresStore::BeginQuote(const std::shared_ptr<PrivateStoreQuote>& qu
     return true;
   }
   trade = quote;
-  ostraBeforeTrade = PurseOf(bag, ostraAtList);
+  ostraBeforeTrade = bag.Ostra();
   notice = Buys() ? L::T("Продаём…") : L::T("Покупаем…");
   return true;
 }
@@ -361,7 +361,7 @@ bool PrivateStoresStore::FailOperation(std::int64_t generation, std::string reas
 bool PrivateStoresStore::Observe(double now, const InventorySkillsStore& bag, bool ownerOpen) {
   const std::int64_t before = snapshot;
   if (Operation() == Op::Trade && trade && trade->total > 0) {
-    const std::int64_t change = PurseOf(bag, ostraAtList) - ostraBeforeTrade, paid = Buys() ? change : -change;
+    const std::int64_t change = bag.Ostra() - ostraBeforeTrade, paid = Buys() ? change : -change;
     if (paid == trade->total) CompleteTrade();
   }
   if (!own && hasList && !ownerOpen && !ownerClosed) {

@@ -499,7 +499,7 @@ void PrivateStoresWindow::RefreshDeal() const {
   const bool own = store.Own(), pays = own == store.Buys();
   const int picked = int(drafts.size());
   const std::optional<std::int64_t> total = PrivateStoreDraftTotal();
-  const std::int64_t balance = Money();
+  const std::int64_t balance = Bag().Ostra();
   const bool lacks = pays && total > balance;
   parts.total->SetText(picked == 0 ? "—" : total ? Ostra(*total) : own ? L::T("проверьте цены") : "—");
   parts.total->ToggleClass("commerce-short", lacks || (own && !total));

@@ -3,7 +3,6 @@
 #include <map>
 #include <memory>
 
-#include "state/inventory/purse.h"
 #include "state/private_stores/private_stores_requests.h"
 #include "ui/shell/display_lookup_watch.h"
 #include "windows/frame/game_window.h"
@@ -81,7 +80,6 @@ class PrivateStoresWindow final : public GameWindow {
   // Returns nothing when an amount or a price is not a number, or when the sum is too large.
   std::optional<std::int64_t> PrivateStoreDraftTotal() const;
   std::vector<const PrivateStoreRow*> Picked() const;
-  std::int64_t Money() const { return PurseOf(Bag(), store.OstraAtList()); }
   const PrivateStoreRows& Goods() const { return store.Own() ? *store.Available() : *store.Rows(); }
   bool Editable() const { return store.Fresh() && !store.Pending(); }
 
