@@ -123,9 +123,9 @@ TEST(SmallPieces, ABasketIsLockedWhileItIsBoughtAndKeepsWhatWasNot) {
   Basket basket{{1, 99}};
   for (const int id : {1, 2, 3}) basket.Toggle(id);
   basket.lines[2] = "100";
-  EXPECT_FALSE(basket.Start(""));
+  EXPECT_FALSE(basket.Start());
   basket.lines[2] = "7";
-  EXPECT_TRUE(basket.Start(""));
+  EXPECT_TRUE(basket.Start());
   basket.Toggle(2);
   basket.Settle(true);
   EXPECT_EQ(basket.Head(), (std::pair<int, std::int64_t>(2, 7)));
