@@ -5,12 +5,10 @@
 #include "engine/resources.h"
 #include "runtime/numbers.h"
 #include "state/world/nameplate_colors.h"
-#include "ui/toolkit/figure_pen.h"
 
 namespace orvessa {
 namespace {
 
-constexpr Color Lamp{0.949f, 0.722f, 0.404f, 1};
 constexpr int OrbSize = 48;
 
 // `at` runs from -1 to 1, upwards and to the right.
@@ -38,15 +36,14 @@ Owned<Texture> BuildOrb(Vec3 tint, std::string name) {
 
 }  // namespace
 
-Color NameplateFace::ColorOf(std::uint32_t packed, bool lit) {
+Color NameplateFace::ColorOf(std::uint32_t packed) {
   using Colors = NameplateColors;
-  if (packed == Colors::Default) return lit ? Lamp : Linen;
   return {Colors::Red(packed) / 255.f, Colors::Green(packed) / 255.f, Colors::Blue(packed) / 255.f, 1};
 }
 
-Color NameplateFace::OutlineOf(const Color& color) {
+Color NameplateFace::ShadowOf(const Color& color) {
   constexpr float DarkBelow = 0.4f;
-  return color.r + color.g + color.b < DarkBelow ? Color{1, 1, 1, 0.8f} : Color{0.03f, 0.047f, 0.055f, 0.7f};
+  return color.r + color.g + color.b < DarkBelow ? Color{1, 1, 1, 0.8f} : Color{0, 0, 0, 0.9f};
 }
 
 Ref<Texture> TargetMarkerOrb(TargetMarker kind) {

@@ -14,11 +14,10 @@ enum class TargetMarker { None, Selected, Attacking };
 struct NameplateFace {
   static constexpr float NameWidth = 186, TitleWidth = 220, FillSteps = 200;
 
-  // Converts a colour as packed by the server. Plain white becomes the interface's linen colour, or its lamp colour if
-  // `lit` (the target's name).
-  static Color ColorOf(std::uint32_t packed, bool lit);
-  // Returns the outline that sets a text of that colour off from the world.
-  static Color OutlineOf(const Color& color);
+  // Converts a colour as packed by the server.
+  static Color ColorOf(std::uint32_t packed);
+  // Returns the colour of the shadow, one unit below, that sets a text of that colour off from the world.
+  static Color ShadowOf(const Color& color);
 
   bool operator==(const NameplateFace&) const = default;
 

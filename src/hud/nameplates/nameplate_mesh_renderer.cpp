@@ -116,7 +116,7 @@ float NameplateMeshRenderer::PaintLine(Painter& painter, std::string_view text, 
                .align = {0.5f, 0.5f}},
               {widest, INFINITY});
   line.Place({-widest / 2, middle - LineHeight / 2, widest, LineHeight});
-  line.Paint(painter, {.color = color, .outlineWidth = 1, .outline = NameplateFace::OutlineOf(color)});
+  line.Paint(painter, {.color = color, .shadowOffset = {0, 1}, .shadow = NameplateFace::ShadowOf(color)});
   return line.Size().x;
 }
 

@@ -38,7 +38,7 @@ void Write(const Ref<Label>& label, const std::string& text) {
 
 void Write(const Ref<Label>& label, const std::string& text, const Color& color) {
   Write(label, text);
-  label->Set(style::TextColor, color).Set(style::TextOutline, {1, NameplateFace::OutlineOf(color)});
+  label->Set(style::TextColor, color).Set(style::TextShadow, {{0, 1}, NameplateFace::ShadowOf(color)});
 }
 
 Ref<ui::Image> Picture(const Ref<Element>& parent, std::string_view name, std::string_view classes = {}) {

@@ -94,18 +94,14 @@ void Nameplates::ResetNameplates() {
   sightMemory.clear();
 }
 
-// The own name and the target's come first, so that no crowd can push them out.
 void Nameplates::CollectCandidates() {
   const auto scope = GamePerformance::Measure("UI.NameplateCandidates");
   candidates.clear();
   const Vec3 position = c.LogicalPlayerPosition();
-  const int own = c.World().PlayerId(), target = c.combat.TargetId();
-  const bool spectating = hooks.spectating && hooks.spectating();
-  if (const ShownActor* shown = spectating ? nullptr : c.actors.Find(own)) Consider(own, *shown, position);
-  if (const ShownActor* shown = target == own ? nullptr : c.actors.Find(target)) Consider(target, *shown, position);
+  const int hidden = hooks.spectating && hooks.spectating() ? c.World().PlayerId() : 0;
   for (const auto& [id, shown] : c.actors.visible) {
     if (candidates.size() == MaximumCandidates) break;
-    if (id != own && id != target) Consider(id, shown, position);
+    if (id != hidden) Consider(id, shown, position);
   }
   GamePerformance::Counter("UI.NameplateCandidates", std::ssize(candidates));
   std::ranges::sort(candidates, std::less());
@@ -212,10 +208,10 @@ void Nameplates::RefreshFace(Plate& plate, const WorldEntity& actor) {
   NameplateFace& face = plate.face;
   const bool own = plate.id == c.World().PlayerId();
   const bool member = own || c.Stores().party.Members()->Contains(plate.id);
-  const TargetMarker marker = member || plate.id != c.combat.TargetId() ? TargetMarker::None
-                              : c.combat.Engaged(plate.id)              ? TargetMarker::Attacking
-                                                                        : TargetMarker::Selected;
-  if (std::exchange(face.marker, marker) != marker || now >= plate.nextText) RefreshTexts(plate, actor);
+  face.marker = member || plate.id != c.combat.TargetId() ? TargetMarker::None
+                : c.combat.Engaged(plate.id)              ? TargetMarker::Attacking
+                                                          : TargetMarker::Selected;
+  if (now >= plate.nextText) RefreshTexts(plate, actor);
 
   face.progress = face.breath = std::nullopt;
   if (!member || !actor.combatVisuals || actor.dead) return;
@@ -241,8 +237,8 @@ void Nameplates::RefreshTexts(Plate& plate, const WorldEntity& actor) {
     lookups.End();
   }
   face.title = actor.isNpc ? std::string_view() : actor.title;
-  face.nameColor = NameplateFace::ColorOf(Colors::ActorName(actor, now), face.marker != TargetMarker::None);
-  face.titleColor = NameplateFace::ColorOf(Colors::Resolve(actor.titleColorBgr, actor.titleColorKnown), false);
+  face.nameColor = NameplateFace::ColorOf(Colors::ActorName(actor, now));
+  face.titleColor = NameplateFace::ColorOf(Colors::Resolve(actor.titleColorBgr, actor.titleColorKnown));
   const bool wearsCrests = !actor.isNpc && (actor.clanCrestId > 0 || actor.allyCrestId > 0) && hooks.crests;
   plate.crests = wearsCrests ? hooks.crests(actor) : NameplateCrests{};
 }
