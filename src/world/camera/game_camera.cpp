@@ -204,19 +204,9 @@ void GameCamera::Place() {
 
   Vec3 position = anchor + back * visible;
   if (gameplayView && pitch < ShallowPitch && groundHeight) {
-    const auto above = [&](float ground) {
-      return Vec3(position.x, std::max(position.y, ground + GroundClearance), position.z);
-    };
-    const auto sees = [&](Vec3 from) {
-      const float distance = glm::distance(anchor, from);
-      return CameraObstruction::Limit(anchor, from - anchor, distance, radius) == distance;
-    };
-    // The ground is looked up at the anchor's height at most, to find the floor of the avatar's storey: the camera may
-    // be nearer to the floor above. Ground that is only found higher may be a hill, or a pier behind a swimmer.
-    if (const auto floor = groundHeight({position.x, std::min(position.y, anchor.y), position.z}))
-      position = above(*floor);
-    else if (const auto higher = groundHeight(position); higher && sees(above(*higher)))
-      position = above(*higher);
+    // Looked up at the anchor's height at most: the camera may be nearer to the floor of the storey above.
+    if (const auto ground = groundHeight({position.x, std::min(position.y, anchor.y), position.z}))
+      position.y = std::max(position.y, *ground + GroundClearance);
   }
   view->Owner().SetPosition(position);
   view->Owner().SetRotation(rotation);

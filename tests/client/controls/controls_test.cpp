@@ -3,7 +3,6 @@
 #include "support/client/signing_in.h"
 #include "world/camera/game_camera.h"
 #include "world/engine_position.h"
-#include "world/ground/world_ground_bounds.h"
 
 #include <gmock/gmock.h>
 
@@ -124,13 +123,6 @@ TEST_F(Controls, TheCameraStaysBelowTheStoreyAboveHim) {
   camera.groundHeight = [=](Vec3 at) { return at.y - floor < ceiling - at.y ? floor : ceiling; };
   rig.Play("face 90 14\n zoom 3\n frames 60");
   EXPECT_LT(camera.View().Owner().Position().y, ceiling);
-}
-
-TEST_F(Controls, TheCameraStaysAboveAHillBehindHim) {
-  const float hill = Figure().y + 1.3f;
-  camera.groundHeight = [=](Vec3 at) { return hill - at.y < GroundAbove ? std::optional(hill) : std::nullopt; };
-  rig.Play("face 90 14\n zoom 3\n frames 60");
-  EXPECT_GT(camera.View().Owner().Position().y, hill);
 }
 
 TEST_F(Controls, TheCameraStaysBelowThePierBehindASwimmer) {
