@@ -9,7 +9,8 @@ namespace orvessa {
 namespace {
 
 constexpr float Clearance = 6;
-constexpr float LeastChatHeight = 78, CollapsedChatWidth = 48, LeastLogHeight = 20, LogShare = 0.45f;
+constexpr float LeastChatHeight = 78, ChatLineHeight = 40, CollapsedChatWidth = 48, LeastLogHeight = 20,
+                LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180;
 
@@ -218,9 +219,15 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   partyHudBottom = LeftColumnBottom(screen);
   const float bottom = partyHudBottom - PartyHudReserve(partyHudBottom - top);
   const bool tight = bottom - top < LeastChatHeight || screen.narrow;
-  // The chat stays open while the player writes in it.
+  // While a phone's keyboard is open, the chat line that is being written stays visible. A rebuilt line has to be
+  // visible to regain the focus.
   const Ref<Element> focused = c.document.panel->Focused();
-  const bool collapsed = tight && !(focused && focused->Name() == "hud-chat-input");
+  writesInChat =
+      c.document.root->HasClass("keyboard") && (focused ? focused->Name() == "hud-chat-input" : writesInChat);
+  const bool writes = tight && writesInChat;
+  // The line also stays while the player types on a keyboard of his own.
+  const bool collapsed = tight && !writes && !(focused && focused->Name() == "hud-chat-input");
+  layer->ToggleClass("hud-chat-writing", writes);
   layer->ToggleClass("hud-chat-collapsed", collapsed);
 
   const float left = std::max(layout.chatOffsetX, -screen.safeLeft);
@@ -236,7 +243,10 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
     log->Set(style::Height, std::max(0.f, height) * place.height);
     if (shown && !place.hidden) top += height * place.height * place.scale + layout.chatGap;
   }
-  if (const Ref<Element> chat = Find(".chat")) {
+  if (const Ref<Element> chat = Find(".chat"); chat && writes) {
+    PinLeft(chat, left).Set(style::Top, std::max(0.f, screen.height - ChatLineHeight - Gap));
+    chat->Set(style::Width, screen.width / 2).Set(style::Height, ChatLineHeight);
+  } else if (chat) {
     const HudPlacement place = c.hud.HudPlace("chat");
     const float height =
         std::max(24.f, std::min(screen.compact ? layout.chatCompactHeight : layout.chatHeight, bottom - top));
