@@ -72,10 +72,7 @@ Task<> AsyncAction::RequireSent(Task<bool> sending) {
 }
 
 ToolkitUI::ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate)
-    : invalidate(std::move(invalidate)), shadeLayer(Ignored(Box(tooltipLayer->Parent()))), tooltipLayer(tooltipLayer) {
-  shadeLayer->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  shadeLayer->MoveTo(tooltipLayer->Index());
-}
+    : invalidate(std::move(invalidate)), tooltipLayer(tooltipLayer) {}
 
 Ref<Element> ToolkitUI::Box(Parent parent, std::string_view classes) {
   const Ref<Element> box = parent->Add();

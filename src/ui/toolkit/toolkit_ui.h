@@ -176,12 +176,6 @@ class ToolkitUI final : public MainTasks {
   void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {},
                    std::string_view classes = {});
   void HideTooltip();
-  // Call when a question comes up over everything. Returns whether this has put a tooltip out of sight that
-  // UncoverTooltip brings back: one in which something can be typed. Any other is closed.
-  bool CoverTooltip();
-  void UncoverTooltip();
-  // True while the tooltip has a text field, such as the one for the number of things to drop.
-  bool TooltipHasField() const;
   static Ref<Element> TooltipOf(const Ref<Element>& element);
 
   // ---- Texts of items and skills: prose, "name: value" lines and the marker lines of TooltipMarkers
@@ -196,8 +190,7 @@ class ToolkitUI final : public MainTasks {
  private:
   Ref<ui::Button> CloseButton(Parent parent, std::string_view hint, Press action, std::string_view classes);
 
-  // Texts on the screen lie between the two: they stay in reach while a tooltip is open, but do not cover it.
-  Ref<Element> shadeLayer, tooltipLayer;
+  Ref<Element> tooltipLayer;
 };
 
 }  // namespace orvessa

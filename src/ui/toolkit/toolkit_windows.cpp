@@ -76,7 +76,7 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
   Text(header, title, "title grow modal-title");
   const Press dismiss = [this, once = std::make_shared<Press>(close)] {
     if (const Press first = std::exchange(*once, nullptr)) {
-      if (tooltipLayer->IsVisible()) HideTooltip();  // otherwise this window only covers it
+      HideTooltip();
       first();
     }
   };
