@@ -242,7 +242,7 @@ void MobileUITheme::Meter(std::string_view label, const Rect& rect, double value
   style.fontSize = std::clamp(std::floor(height - 3), 9.0f, 13.0f);
   ShadowLabel({x + 5, y, 25, height}, label, style);
   style.align = TextAlign::MiddleCenter;
-  ShadowLabel({x + 27, y, width - 31, height}, Format(Culture::Current(), "{0:N0} / {1:N0}", value, maximum), style);
+  ShadowLabel({x + 27, y, width - 31, height}, Format(Culture::Current(), "{0:0} / {1:0}", value, maximum), style);
 }
 
 bool MobileUITheme::Button(const Rect& rect, std::string_view text, bool selected) {

@@ -234,7 +234,7 @@ Ref<Element> ToolkitUI::Meter(Parent parent, std::string_view name, double value
 void ToolkitUI::SetMeter(const Ref<Element>& bar, std::string_view name, double value, double max) {
   const double share = max > 0 && value > 0 ? std::min(1.0, value / max) : 0;
   bar->Find("#fill")->Set(style::Width, Percent(float(share * 100)));
-  bar->Find<Label>("#value")->SetText(Format(Culture::Current(), "{0}   {1:N0} / {2:N0}", name, value, max));
+  bar->Find<Label>("#value")->SetText(Format(Culture::Current(), "{0}   {1:0} / {2:0}", name, value, max));
 }
 
 }  // namespace orvessa

@@ -429,7 +429,7 @@ TEST_F(Toolkit, TabsMetersPairsAndDropDowns) {
   EXPECT_EQ(std::tuple(tabs->Value(), changed), std::tuple(2, -1));
   player.Tap(tabs->Header(1));
   EXPECT_EQ(std::tie(changed, rebuilds), std::tuple(1, 1));
-  EXPECT_EQ(player.Text("#value"), "HP   1\u00a0250 / 1\u00a0000");
+  EXPECT_EQ(player.Text("#value"), "HP   1250 / 1000");
   EXPECT_EQ(meter->Find("#fill")->Inline(style::Width), Percent(100));
   EXPECT_GT(choice->LayoutRect().width, 200);
 
