@@ -221,20 +221,14 @@ void PrivateStoresStore::ObserveTitle(std::int32_t owner, StoreKind titleKind, s
 
 void PrivateStoresStore::ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type) {
   if (owner != selfId || !type) return;
-  const bool wasOpen = KeepsStore() && !SettingUp(), changed = std::exchange(ownOperationType, *type) != *type;
-  revision += changed;
+  revision += std::exchange(ownOperationType, *type) != *type;
   const std::int32_t open = Buys()     ? StoreOperation::Buy
                             : packaged ? StoreOperation::PackageSell
                                        : StoreOperation::Sell;
-  const bool opens = *type == open, closes = *type == StoreOperation::None;
-  if (!opens && !closes) return;
-  std::string text = opens ? L::T("Сервер подтвердил открытие лавки.") : L::T("Сервер подтвердил закрытие лавки.");
-  if (Operation() == (opens ? Op::Start : Op::Quit)) {
-    EndWith(std::move(text), /*stillFresh=*/false);
-  } else if (changed && own && !Pending() && (opens || wasOpen)) {
-    // The server may open a store after the request has timed out, and closes it when everything is sold.
-    notice = std::move(text);
-  }
+  if (Operation() == Op::Start && *type == open)
+    EndWith(L::T("Сервер подтвердил открытие лавки."), /*stillFresh=*/false);
+  if (Operation() == Op::Quit && *type == StoreOperation::None)
+    EndWith(L::T("Сервер подтвердил закрытие лавки."), /*stillFresh=*/false);
 }
 
 bool PrivateStoresStore::SettingUp() const {

@@ -112,8 +112,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Tap("#private-store-open");
   rig.Advance(10);
   EXPECT_EQ(Money(), money + 100);
-  EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Сервер подтвердил закрытие лавки."));
-  EXPECT_TRUE(rig.Sees("Всё продано, лавка закрыта"));
+  EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Всё продано, лавка закрыта"));
 }
 
 TEST_F(PrivateStores, EachNewListBeginsTheSetUpAgain) {

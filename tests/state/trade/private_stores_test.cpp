@@ -235,9 +235,6 @@ TEST_F(PrivateStores, OpeningAndClosingAreConfirmedByWhatTheCharacterDoes) {
   EXPECT_FALSE(store.FailOperation(opening, "late"));
   store.ObserveOwnOperation(Me, StoreOperation::None);
   EXPECT_EQ(store.Notice(), "Сервер подтвердил закрытие лавки.");
-  Manage(Kind::Sell);
-  store.ObserveOwnOperation(Me, StoreOperation::None);
-  EXPECT_EQ(store.Notice(), "") << "nothing was open";
 }
 
 TEST_F(PrivateStores, SurviveDamage) {
