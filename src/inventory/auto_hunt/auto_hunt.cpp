@@ -36,7 +36,7 @@ void AutoHunt::SendUnsentOptions() {
 }
 
 void AutoHunt::TakeSettings() {
-  DropEdits();
+  options = Options::Of(Server().Settings());
   awaitingSince.reset();
   notice.clear();
 }

@@ -40,7 +40,6 @@ class AutoHunt final : public MainTasks {
   void SendAutomationSettings(bool active);
   // Sends other options. If a request is pending, they are sent after its answer.
   void ChangeOptions(const Options& next);
-  void DropEdits() { options = Options::Of(Server().Settings()); }
   // Throws InvalidOperationError unless the settings are editable.
   Task<bool> SaveSupplyHpPercent(int percent);
 

@@ -52,7 +52,6 @@ std::int64_t AutoHuntFeatures::Key() {
     rulesWindow.Close();
   }
   ui.open.automationWindow = window.IsOpen() || rulesWindow.IsOpen();
-  if (!ui.open.automationWindow) hunt.DropEdits();
   key.Add(window.IsOpen(), rulesWindow.IsOpen());
   if (rulesWindow.IsOpen()) {
     rulesWindow.Key(key);
