@@ -8,7 +8,6 @@
 #include "session/client_state.h"
 #include "ui/icons/icon_viewport.h"
 #include "ui/presses/presses.h"
-#include "ui/toolkit/interrupted_typing.h"
 
 namespace orvessa {
 namespace {
@@ -60,7 +59,6 @@ void InterfaceDocument::BindPointerGate() {
       },
       Phase::TrickleDown);
   GuardPresses(panel);
-  WatchTyping();
   const auto release = [this](PointerEvent& event) { pointerGate.Release(event.pointer); };
   top->On<PointerUp>(release, Phase::TrickleDown);
   top->On<PointerCancel>(release, Phase::TrickleDown);
