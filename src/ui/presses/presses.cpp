@@ -97,7 +97,6 @@ class PressGuard final : public PanelService {
   }
 
   bool IsIgnored() const { return isIgnored; }
-  bool IsRepeated() const { return sinceLast < INFINITY; }
   bool IsDoubleTap() const { return IsReleased() && sinceLast <= DoubleTapSeconds; }
   double GreatestPressAge() const { return frame.now - (IsReleased() ? began : Earliest()); }
 
@@ -273,7 +272,6 @@ void IgnoreDoubleTaps(const Ref<Element>& element, const Ref<Element>& other) {
 void ExpectRepetition() { Guard().ExpectRepetition(); }
 
 bool PressIsIgnored() { return Guard().IsIgnored(); }
-bool PressIsRepeated() { return Guard().IsRepeated(); }
 double GreatestPressAge() { return Guard().GreatestPressAge(); }
 
 bool CountsPresses(const Ref<Element>& element) {

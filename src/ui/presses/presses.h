@@ -49,9 +49,6 @@ void ExpectRepetition();
 
 // These refer to the newest press.
 bool PressIsIgnored();
-// Returns whether it is at the same place as the one before, however long ago that was. Presses that rule 1 has ignored
-// do not count.
-bool PressIsRepeated();
 // Returns how many seconds ago the press that causes the current click may have begun. At a low frame rate, this is
 // more than the time since it was reported.
 double GreatestPressAge();
