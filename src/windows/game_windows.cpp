@@ -237,7 +237,6 @@ void GameWindows::Reset() {
     entry.disabled = false;
   }
   TellAll("Reset", &WindowFeature::Reset);
-  entered = false;
   items->Release();
 }
 
@@ -317,15 +316,7 @@ void GameWindows::Reject() {
 
 // ---- The frame
 
-void GameWindows::ObserveEntry() {
-  if (entered || !client.stores.world.Player()) return;
-  entered = true;
-  const CharacterIdentity now(client);
-  if (std::exchange(character, now) != now) TellAll("OtherCharacter", &WindowFeature::OtherCharacter);
-}
-
 void GameWindows::Observe() {
-  ObserveEntry();
   Walk(window_order::Observe, [this](Entry* entry, Host) {
     if (!entry) {
       ObserveRequestTimeout();

@@ -6,7 +6,6 @@
 #include <span>
 #include <vector>
 
-#include "session/character_identity.h"
 #include "windows/frame/game_window.h"
 #include "windows/frame/window_order.h"
 
@@ -112,7 +111,6 @@ class GameWindows final : public MainTasks {
   bool ApplyOwn(window_order::Host step, ByteSpan packet);
   void Reject();
   void ObserveRequestTimeout();
-  void ObserveEntry();
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
   void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
@@ -123,8 +121,7 @@ class GameWindows final : public MainTasks {
   GameWindowKind window = GameWindowKind::Closed;  // the open one
   GameWindowKind behind = GameWindowKind::Closed;  // the one that a question has replaced
   GameWindowKind waitingFor = GameWindowKind::Closed;
-  bool closing = false, entered = false;
-  CharacterIdentity character;  // the last one in the world
+  bool closing = false;
   ViewKey key, hudKey;
 };
 

@@ -69,10 +69,7 @@ class WindowFeature : public MainTasks {
   virtual void Observe() {}  // called in every frame in the world, open or not
   virtual void Close() {}    // called for all features, while slot.Window() is still the old window
   virtual void Pause() {}
-  // Called when the connection has ended. What the player has written stays, as he may come back.
-  virtual void Reset() {}
-  // Called when another character than the last one has entered the world, who must not see what that one has written.
-  virtual void OtherCharacter() {}
+  virtual void Reset() {}    // called when the connection has ended
   virtual void HudKey(ViewKey&) const {}
   // `toolbar` may be null.
   virtual void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) {}
