@@ -77,7 +77,7 @@ void FriendsWindow::Build(const ToolkitWindow& window) {
                                               .enabled = !slot.Pending(),
                                               .glyph = "refresh",
                                               .hint = L::T("Обновить")}));
-  if (!partner.empty()) return BuildTalk(window.body);
+  if (!partner.empty() && !asked) return BuildTalk(window.body);
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       window.body,
       {Counted(L::N("Друзья"), L::N("Друзья · {0}"), Social().Friends()->size()),

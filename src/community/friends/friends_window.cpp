@@ -104,6 +104,7 @@ Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
     Finish(std::move(*failure));
   } else {
     Stores().social.DismissFriendInvitation(inviter);
+    asked = false;
     if (!accepted) {
       Finish(L::T("Приглашение отклонено"));
     } else if (operation.current == FriendOperation::Accept) {
@@ -163,8 +164,9 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      ResetView();
+      removing.clear();
       tab = Tab::Friends;
+      asked = true;
       slot.ShowQuestion(GameWindowKind::Friends);
       return Say(L::T("Новое приглашение в друзья"));
   }
@@ -333,6 +335,13 @@ void FriendsWindow::ResetView() {
   removing.clear();
   partner.clear();
   talkText.clear();
+  asked = false;
+  ++changes;
+}
+
+void FriendsWindow::Dismiss() {
+  if (partner.empty() || !asked) return slot.Close();
+  asked = false;
   ++changes;
 }
 

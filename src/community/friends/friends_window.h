@@ -49,6 +49,7 @@ class FriendsWindow final : public GameWindow {
   void Open() override;
   void Leaving() override { ResetView(); }
   void Close() override { ResetView(); }
+  void Dismiss() override;
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
@@ -112,6 +113,7 @@ class FriendsWindow final : public GameWindow {
   Tab tab = Tab::Friends;
   std::string partner;   // with a partner, the conversation replaces the tabs
   std::string talkText;  // the message to the partner
+  bool asked = false;    // somebody offers friendship, which is shown instead of the conversation
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
   bool blockRequested = false;

@@ -30,7 +30,7 @@ TEST(Duel, AChallengeIsAnsweredOnceAndLateAcceptanceIsARefusal) {
 
 TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   WindowRig rig;
-  rig.Open(GameWindowKind::Mail);
+  rig.Visit("shop");
   rig.Receive(Challenge);
   EXPECT_FALSE(rig.Sees("#duel-invitation"));
   rig.Tap("#window-close");

@@ -13,12 +13,17 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 TEST(Questions, OpenAtOnceAndGiveBackTheWindowThatTheyReplace) {
-  const char* const questions[][2] = {{"invite-party", "#party-invitation"},
-                                      {"invite-trade Торвин", "#trade-invitation"},
-                                      {"invite-friend Бруно", "#friends-invite-accept"},
-                                      {"invite-room", "#matching-invitation-accept"},
-                                      {"invite-channel", "#channel-invitation-accept"}};
+  const struct {
+    const char *asks, *question, *leaves = "#window-close";
+  } questions[] = {{"invite-party", "#party-invitation"},
+                   {"invite-trade Торвин", "#trade-invitation"},
+                   {"invite-friend Бруно", "#friends-invite-accept"},
+                   {"invite-room", "#matching-invitation-accept"},
+                   {"invite-channel", "#channel-invitation-accept"},
+                   {"invite-clan", "#clan-invitation", "#clan-invitation-reject"}};
   WindowRig rig({}, 2);
+  rig.Command("invite-friend Торвин");
+  rig.Tap("#friends-invite-accept");
   const struct {
     const char* field;
     std::function<void()> opens;
@@ -27,25 +32,32 @@ TEST(Questions, OpenAtOnceAndGiveBackTheWindowThatTheyReplace) {
                     rig.Open(GameWindowKind::Mail);
                     rig.Tap("#mail-tab-compose");
                   }},
-                 {"#private-store-sign", [&] {
+                 {"#private-store-sign",
+                  [&] {
                     rig.features.hud->Actions().openPrivateStore(PrivateStoresWindow::SellAction).Detach();
                     rig.Settle();
+                  }},
+                 {"#friends-chat-text", [&] {
+                    rig.Open(GameWindowKind::Friends);
+                    rig.Tap(".friends-icon");
                   }}};
   for (const auto& [field, opens] : windows) {
     opens();
     rig.Type(field, "Лада");
     rig.Sent();
-    for (const auto& [asks, question] : questions) {
+    const auto isBack = [&] { return rig.Sees(field) && rig.player.Get<TextField>(field)->Value() == "Лада"; };
+    for (const auto& [asks, question, leaves] : questions) {
       SCOPED_TRACE(Concat(asks, " over ", field));
       rig.features.document.toolkit.ShowTooltip("Карточка", "", {});
       rig.Command(asks);
       EXPECT_TRUE(rig.Sees(question) && !rig.Sees("Карточка"));
-      rig.Command("invite-party");  // another one comes before it is answered
-      rig.Tap("#party-invitation-reject");
-      ASSERT_TRUE(rig.Sees(field));
-      EXPECT_EQ(rig.player.Get<TextField>(field)->Value(), "Лада");
-      rig.Advance(16);
+      rig.Tap(leaves);
+      ASSERT_TRUE(isBack());
     }
+    rig.Command("invite-channel");
+    rig.Command("invite-room");  // before the other one is answered
+    rig.Tap("#window-close");
+    EXPECT_TRUE(isBack());
     EXPECT_THAT(rig.Sent("96"), IsEmpty()) << "the store is still being set up";
   }
 }

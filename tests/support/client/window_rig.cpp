@@ -60,14 +60,6 @@ void WindowRig::Receive(ByteSpan packet) {
   Settle();
 }
 
-void WindowRig::VisitCharacters(bool comesBackAsAnother) {
-  Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter");
-  client.selectedAccountWorld += comesBackAsAnother;
-  Play("tap .lobby-enter");
-  Until([this] { return client.InWorld(); });
-  Settle();
-}
-
 void WindowRig::Tap(std::string_view what) {
   const auto find = [&] {
     const Ref<Element> target = FindOnScreen(player.GetPanel(), what);

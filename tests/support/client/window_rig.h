@@ -25,8 +25,6 @@ class WindowRig : public WindowSurroundings, public ClientRig {
 
   // Runs a command of the sandbox, such as "give 57 1000" or "party".
   void Command(std::string_view line);
-  // Leaves for the choice of the character, and comes back with the same or another one.
-  void VisitCharacters(bool comesBackAsAnother);
   // Acts as if the player had chosen a link with this command, such as "henna".
   void Visit(std::string_view service) { Command(Concat("link ", service)); }
   // Applies a packet that the sandbox would not send.
