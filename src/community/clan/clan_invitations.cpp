@@ -83,10 +83,10 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
   SetSubject(window.shell, Concat(prompt->inviterName, ' ', prompt->clanName));
   const bool enabled = !Invitations().Sending();
   if (enabled) SetWeight(window.cross, Weight::Weighty);  // closing the window declines the invitation
-  slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
-                       {.name = "clan-invitation-reject", .kind = ButtonKind::Decline, .enabled = enabled});
   slot.toolkit.Request(window.footer, L::T("Принять"), [this, prompt] { return AnswerClanInvitation(prompt, true); },
                        {.name = "clan-invitation-accept", .kind = ButtonKind::Accept, .enabled = enabled});
+  slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
+                       {.name = "clan-invitation-reject", .kind = ButtonKind::Decline, .enabled = enabled});
 }
 
 void ClanInvitations::BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<AllyInvitation>& prompt) {

@@ -126,10 +126,10 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
   const auto answer = [this, generation = invitation.generation](bool accepted) {
     return Answer(generation, accepted);
   };
-  slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "matching-invitation-reject", .kind = ButtonKind::Weighty, .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
                        {.name = "matching-invitation-accept", .kind = ButtonKind::Primary, .enabled = enabled});
+  slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
+                       {.name = "matching-invitation-reject", .kind = ButtonKind::Weighty, .enabled = enabled});
 }
 
 // The answers are in the footer: the pressed button above could be anywhere.

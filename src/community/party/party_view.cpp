@@ -97,10 +97,10 @@ void PartyPanel::BuildInvitation(Parent list) {
   const auto answer = [this, generation](bool accepted) {
     return Party().CanAnswerInvitation(OwnId(), generation) ? Answer(accepted) : Task<>::Done();
   };
-  slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "party-invitation-reject", .kind = ButtonKind::Weighty, .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
                        {.name = "party-invitation-accept", .kind = ButtonKind::Primary, .enabled = enabled});
+  slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
+                       {.name = "party-invitation-reject", .kind = ButtonKind::Weighty, .enabled = enabled});
 }
 
 void PartyPanel::BuildParty(Parent list, Parent footer) {
