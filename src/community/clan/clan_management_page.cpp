@@ -129,10 +129,10 @@ void ClanManagementPage::BuildReview(Parent body) {
     });
   }
   const Ref<Element> actions = ToolkitUI::Box(card, "row modal-notice-actions");
-  PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { management.DropReview(); },
-                                  {.name = "clan-review-cancel", .enabled = !management.Busy()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return management.Confirm(); },
                        {.name = "clan-review-confirm", .kind = ButtonKind::Confirm, .enabled = management.CanSend()});
+  PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { management.DropReview(); },
+                                  {.name = "clan-review-cancel", .enabled = !management.Busy()}));
 }
 
 void ClanManagementPage::BuildMembers(Parent pane) {

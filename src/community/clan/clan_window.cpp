@@ -124,7 +124,7 @@ void ClanWindow::Build(const ToolkitWindow& window) {
   if (tab != Tab::Members) members.Release();
   if (Clanless()) return BuildClanless(window.body);
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
-      window.body, {L::T("Сведения"), L::T("Участники"), L::T("Управление кланом"), L::T("Войны"), L::T("Альянс")},
+      window.body, {L::T("Сведения"), L::T("Участники"), L::T("Управление##clan"), L::T("Войны"), L::T("Альянс")},
       int(tab), [this](int index) { Choose(Tab(index)); });
   for (int i = 0; i <= int(Tab::Alliance); ++i) tabs->Header(i)->SetName(Concat("clan-tab-", i));
   const Ref<Element> page = ToolkitUI::Box(window.body, "grow board-page");
