@@ -2,8 +2,6 @@
 
 #include "community/friends/friends_window.h"
 #include "data/tables/class_name_catalog.h"
-#include "engine/device/device.h"
-#include "engine/engine.h"
 #include "engine/ui/subject.h"
 #include "state/friends/relation_requests.h"
 #include "state/friends/social_store.h"
@@ -313,12 +311,7 @@ void FriendsWindow::BuildTalk(Parent body) {
                                                  .placeholder = L::T("Сообщение другу…")});
   const auto send = [this] { Run([this] { return SendTalk(); }).Detach(); };
   slot.toolkit.Button(row, "", send, Icon("friends-chat-send", "send", L::T("Отправить")))->SetEnabled(ready());
-  const auto sendAndGoOn = [field, send] {
-    send();
-    // A keyboard on the screen closes after each message, so that the conversation can be read.
-    if (!Engine::Current().device.keyboard) field->Focus();
-  };
-  ToolkitKeyboardSubmit::Bind(field, sendAndGoOn, ready);
+  ToolkitKeyboardSubmit::Bind(field, send, ready);
 }
 
 }  // namespace orvessa

@@ -82,20 +82,6 @@ TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   EXPECT_TRUE(rig.Sees("Ответ пока не получен"));
 }
 
-TEST_F(Friends, TheNextMessageIsTypedRightAfterTheLast) {
-  Befriend("Эйра");
-  rig.Tap(Concat("#friends-write-", rig.client.stores.social.Friends()->begin()->first));
-  rig.player.Tap("#friends-chat-text");
-  rig.Sent();
-  for (const char* message : {"Привет", "Ты где?"}) {
-    rig.player.Type(message);
-    rig.player.PressKey(Key::Enter);
-    rig.Settle();
-  }
-  EXPECT_THAT(rig.Sent("6b"), testing::SizeIs(2));
-  EXPECT_TRUE(rig.Sees("Вы: Ты где?"));
-}
-
 TEST_F(Friends, AMessageBelongsToOneTalk) {
   Befriend("Эйра");
   Befriend("Лада");
