@@ -101,9 +101,9 @@ struct TabBuilder {
     ToolkitUI::Text(row, L::F("Удалить «{0}»?", account.login), "grow");
     const auto remove = [&accounts = accounts, id = account.id] { return accounts.DeleteSavedAccount(id); };
     const auto keep = [&accounts = accounts] { accounts.memoryDeleteId.reset(); };
-    PressOnBack(toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled}));
     toolkit.Request(row, L::T("Удалить"), remove,
                     {.name = "auth-memory-delete-confirm", .kind = ButtonKind::Danger, .enabled = enabled});
+    PressOnBack(toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled}));
   }
 
   void BuildCharacter(Parent list, const SavedAccount& account, const SavedCharacter& character) const {

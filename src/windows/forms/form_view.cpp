@@ -98,14 +98,14 @@ class FormView {
     const Ref<Element> row = ToolkitUI::Box(box, "row modal-notice-actions");
     // The answer is not placed where the question was asked, so that a double tap cannot confirm it.
     row->Set(style::JustifyContent, owner.askedAtRight ? ui::JustifyContent::Start : ui::JustifyContent::End);
-    PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); },
-                                    {.name = "tavrin-cancel"}));
     SetSubject(slot.toolkit.Button(
                    row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
                    [&owner = owner, action] { owner.TavrinAct(action); },
                    {.name = "tavrin-confirm",
                     .kind = action.style == TavrinButtonStyle::Danger ? ButtonKind::Danger : ButtonKind::Primary}),
                action.command);
+    PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); },
+                                    {.name = "tavrin-cancel"}));
   }
 
   void BuildNode(const NodeRef& node) const {
