@@ -18,7 +18,7 @@ class HennaWindow final : public GameWindow {
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const SystemMessage& message) override { store.ServerMessage(message); }
   void Rejected() override {
-    drawOnDetails.reset();
+    drawOnDetails = false;
     store.Fail(L::T("Сервер отклонил действие с татуировкой."));
   }
   void Observe() override { store.Observe(Now()); }
