@@ -26,7 +26,6 @@ std::string PetCard::OwnSummonName() const {
   if (!pet) return L::T("Питомец");
   if (!pet->name.empty()) return pet->name;
   const WorldEntity* actor = c.Stores().world.Find(pet->objectId);
-  if (actor && !actor->name.empty()) return actor->name;
   if (std::string ofKind = actor ? ContentEntityName(*actor) : ""; !ofKind.empty()) return ofKind;
   return pet->IsPet() ? L::T("Питомец") : L::T("Слуга");
 }
