@@ -16,7 +16,6 @@ Press Show(HudEdit& edit, HudEdit::Panel panel) {
   return [&edit, panel] {
     edit.panel = panel;
     edit.notice.clear();
-    edit.profileRows.Forget();
   };
 }
 
@@ -156,7 +155,7 @@ void BuildEditSave(HudEdit& edit, Parent layer) {
 }
 
 // The empty name stands for the skin's own arrangement.
-Ref<Element> BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const std::string& character) {
+void BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const std::string& character) {
   ToolkitUI& toolkit = edit.c.Toolkit();
   HudArrangementStore& store = edit.arrangement.store;
   const int characterId = edit.c.Stores().world.PlayerId();
@@ -185,7 +184,6 @@ Ref<Element> BuildProfileRow(HudEdit& edit, Parent list, const std::string& name
   toolkit.Button(row, L::F("Только {0}", character), useForOne, {.name = id + "-one"});
   if (!name.empty())
     SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .kind = ButtonKind::Final}), name);
-  return row;
 }
 
 void BuildEditProfiles(HudEdit& edit, Parent layer) {
@@ -196,9 +194,8 @@ void BuildEditProfiles(HudEdit& edit, Parent layer) {
   ToolkitUI::Text(panel, L::T("Профили расположения"), "hud-edit-heading");
   const Ref<Element> list = ToolkitUI::Scroll(panel, "hud-edit-list");
   BuildProfileRow(edit, list, "", character);
-  edit.profileRows.Build(store.Profiles(), [&](const HudArrangementStore::Profile& profile) {
-    return BuildProfileRow(edit, list, profile.name, character);
-  });
+  for (const HudArrangementStore::Profile& profile : store.Profiles())
+    BuildProfileRow(edit, list, profile.name, character);
   if (!edit.notice.empty()) ToolkitUI::Text(panel, edit.notice, "hud-edit-hint");
 
   const Ref<Element> row = ToolkitUI::Box(panel, "row wrap hud-edit-actions");

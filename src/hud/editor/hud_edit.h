@@ -3,7 +3,6 @@
 #include <string>
 
 #include "hud/arrangement/hud_arrangement.h"
-#include "ui/presses/steady_rows.h"
 
 namespace orvessa {
 
@@ -64,7 +63,6 @@ class HudEdit {
   Panel panel = Panel::None;
   std::string profile;  // profile that the draft came from
   std::string name;     // name offered for saving
-  SteadyRows<HudArrangementStore::Profile, &HudArrangementStore::Profile::name> profileRows;
   bool forAll = true;
   std::string notice, selected;
   Vec2 barOffset{0, 0};  // kept from one session to the next
