@@ -8,7 +8,6 @@
 #include "engine/ui/panels.h"
 #include "protocol/localization.h"
 #include "runtime/preferences.h"
-#include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
 

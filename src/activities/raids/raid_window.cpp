@@ -2,7 +2,6 @@
 
 #include "activities/raids/raid_hud.h"
 #include "activities/raids/raid_senders.h"
-#include "activities/raids/raid_texts.h"
 #include "activities/teleports/teleport_window.h"
 #include "data/tables/validated_catalog.h"
 #include "session/senders/message_senders.h"

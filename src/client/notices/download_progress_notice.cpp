@@ -1,7 +1,6 @@
 #include "client/notices/download_progress_notice.h"
 
 #include <mutex>
-#include <optional>
 
 #include "client/notices/warn_of_failure.h"
 #include "runtime/clock.h"

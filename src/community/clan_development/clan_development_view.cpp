@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "community/clan_development/clan_development_window.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"

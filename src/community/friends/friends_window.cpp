@@ -8,7 +8,6 @@
 #include "state/friends/social_store.h"
 #include "windows/chat/chat_window.h"
 #include "windows/frame/social_records.h"
-#include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
 
 namespace orvessa {

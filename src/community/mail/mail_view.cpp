@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "community/mail/mail_window.h"
 #include "runtime/format.h"
 #include "runtime/text.h"

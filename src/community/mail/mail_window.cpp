@@ -1,7 +1,5 @@
 #include "community/mail/mail_window.h"
 
-#include <algorithm>
-
 #include "community/mail/mail_senders.h"
 #include "runtime/text.h"
 #include "ui/menu/global_menu_bar.h"

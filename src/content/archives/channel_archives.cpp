@@ -1,6 +1,5 @@
 #include "content/archives/channel_archives.h"
 
-#include <algorithm>
 #include <unordered_map>
 
 #include "content/cache/incoming_file.h"

@@ -1,6 +1,5 @@
 #include "content/local/packed_asset_reader.h"
 
-#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <map>

@@ -1,6 +1,5 @@
 #include "content/release/plain_game_release.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "content/trust/game_release_json.h"

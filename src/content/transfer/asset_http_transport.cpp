@@ -1,6 +1,5 @@
 #include "content/transfer/asset_http_transport.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "content/split.h"

@@ -1,6 +1,5 @@
 #include "content/trust/signed_asset_envelope.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "content/profile_span.h"

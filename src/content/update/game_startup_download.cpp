@@ -1,7 +1,5 @@
 #include "content/update/game_startup_download.h"
 
-#include <algorithm>
-
 #include "content/cache/incoming_file.h"
 #include "content/parallel_steps.h"
 #include "content/trust/release_names.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "services/augmentation/augment_senders.h"
-#include "windows/shared/amounts.h"
 
 namespace orvessa {
 namespace {

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "protocol/localization.h"
 #include "services/freight/freight_window.h"
 #include "ui/toolkit/back_key.h"

@@ -1,7 +1,6 @@
 #include "services/pet/pet_window.h"
 
 #include "protocol/localization.h"
-#include "runtime/format.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {

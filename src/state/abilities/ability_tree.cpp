@@ -1,7 +1,6 @@
 #include "state/abilities/ability_tree.h"
 
 #include <algorithm>
-#include <functional>
 #include <numeric>
 
 namespace orvessa {

@@ -1,7 +1,6 @@
 #include "state/clan_development/clan_progression_catalog.h"
 
 #include <algorithm>
-#include <array>
 
 namespace orvessa {
 namespace {

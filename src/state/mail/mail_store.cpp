@@ -5,7 +5,6 @@
 #include "runtime/text.h"
 #include "runtime/text_numbers.h"
 #include "state/mail/mail_requests.h"
-#include "state/packet_checks.h"
 
 namespace orvessa {
 namespace {

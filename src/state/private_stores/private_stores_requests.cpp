@@ -1,6 +1,5 @@
 #include "state/private_stores/private_stores_requests.h"
 
-#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 

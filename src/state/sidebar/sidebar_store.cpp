@@ -1,7 +1,5 @@
 #include "state/sidebar/sidebar_store.h"
 
-#include <algorithm>
-
 #include "state/sidebar/sidebar_fields.h"
 
 namespace orvessa {
