@@ -40,7 +40,7 @@ struct LostConnectionRig : WindowRig {
   }
   std::int32_t Herrings() const { return ObjectOf(Herring); }
   void OfferHerrings() {
-    Ask("invite-trade Торвин");
+    Command("invite-trade Торвин");
     Tap("#trade-invitation-accept");
     Advance(1);
     Tap(Concat("#trade-inventory-", Herrings()));
