@@ -62,7 +62,7 @@ std::string FriendsWindow::Notice() const {
 
 void FriendsWindow::Key(ViewKey& key) const {
   key.Add(Social().Revision(), records.friendsReceived, blockList.Revision(), contacts.Revision(), changes,
-          operation.current);
+          operation.current, asked);
   if (serverMessage) key.Add(MessageTexts::MessageLabelKey());
 }
 

@@ -341,7 +341,6 @@ void FriendsWindow::ResetView() {
 void FriendsWindow::Dismiss() {
   if (partner.empty() || !asked) return slot.Close();
   asked = false;
-  ++changes;
 }
 
 void FriendsWindow::Reset() {
