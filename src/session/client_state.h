@@ -50,7 +50,6 @@ struct ClientState {
   std::string worldLoadError;
   float worldLoadProgress = 0;
   std::optional<CancelSource> worldEntry;  // cancels the preparation that is currently in charge
-  double worldEntryStarted = 0;
   bool regionRetryOnResume = false;
 
   WorldStores stores;

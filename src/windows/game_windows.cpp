@@ -6,7 +6,6 @@
 #include "measure/crash_reports.h"
 #include "measure/run_step.h"
 #include "protocol/localization.h"
-#include "runtime/format.h"
 #include "runtime/log.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/friends/social_store.h"

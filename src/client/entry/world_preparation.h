@@ -13,7 +13,6 @@ namespace orvessa {
 inline void TakeCharge(ClientState& client, const CancelSource& entry) {
   const std::optional<CancelSource> before = std::exchange(client.worldEntry, entry);
   client.preparingWorld = true;
-  client.worldEntryStarted = client.clock.Now();
   client.worldLoadError.clear();
   if (before) before->Cancel();
 }
