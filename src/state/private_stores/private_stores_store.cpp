@@ -127,7 +127,7 @@ void PrivateStoresStore::ApplyStaged(WireReader& reader, StoreKind listKind) {
   Header header;
   header.owner = ReadOwner(reader);
   if (listKind == StoreKind::Sell) header.package = ReadPackageFlag(reader);
-  ReadMoney(reader);
+  header.ostra = ReadMoney(reader);
   header.selected = ReadRows(reader, listKind, ListRole::Listed);
   reader.End();
   const bool awaited = Operation() == Op::Manage || Operation() == Op::Start;
@@ -146,6 +146,7 @@ void PrivateStoresStore::ApplyCandidates(WireReader& reader, StoreKind listKind)
   const bool returned = Operation() == Op::Start;
   ownerId = header.owner;
   packaged = header.package;
+  ostraAtList = header.ostra;
   hasList = own = true;
   ownOperationType = Buys() ? StoreOperation::BuySetup : StoreOperation::SellSetup;
   ClearPending();
@@ -160,7 +161,7 @@ void PrivateStoresStore::ApplyCandidates(WireReader& reader, StoreKind listKind)
 void PrivateStoresStore::ApplyViewedList(WireReader& reader, StoreKind listKind) {
   const std::int32_t owner = ReadOwner(reader);
   const bool package = listKind == StoreKind::Sell && ReadPackageFlag(reader);
-  ReadMoney(reader);
+  const std::int64_t ostra = ReadMoney(reader);
   Demand(reader.D() == 0, "Unsupported private store viewer extension");
   PrivateStoreRows next = ReadRows(reader, listKind, ListRole::Viewed);
   reader.End();
@@ -171,6 +172,7 @@ void PrivateStoresStore::ApplyViewedList(WireReader& reader, StoreKind listKind)
   ownerId = owner;
   own = ownerClosed = false;
   packaged = package;
+  ostraAtList = ostra;
   fresh = hasList = true;
   title.clear();
   notice.clear();

@@ -93,6 +93,7 @@ class PrivateStoresStore {
   bool SettingUp() const;
   bool LimitsKnown() const { return limitsKnown; }
   int Limit() const { return Buys() ? buyLimit : sellLimit; }  // most rows in the own store of this kind
+  std::int64_t OstraAtList() const { return ostraAtList; }
   const std::string& Title() const { return title; }
   const std::string& Notice() const { return notice; }
   std::int64_t CompletedTrades() const { return completedTrades; }
@@ -109,6 +110,7 @@ class PrivateStoresStore {
   struct Header {
     std::int32_t owner = 0;
     bool package = false;
+    std::int64_t ostra = 0;
     PrivateStoreRows selected;
 
     bool operator==(const Header&) const = default;
@@ -142,6 +144,7 @@ class PrivateStoresStore {
   std::int32_t selfId = 0, ownerId = 0, ownOperationType = UnknownOperation;
   bool limitsKnown = false;
   std::int32_t sellLimit = 0, buyLimit = 0;
+  std::int64_t ostraAtList = 0;
   std::string title, notice;
   std::int64_t completedTrades = 0;
   Snapshot<PrivateStoreRows> rows = Empty(), available = Empty();
