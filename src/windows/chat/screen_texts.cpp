@@ -16,10 +16,8 @@ void ScreenTextList::Push(ScreenText line, double now) {
   ++revision;
 }
 
-bool ScreenTextList::Expire(double now) {
-  const bool any = std::erase_if(lines, [now](const ScreenText& line) { return now >= line.until; }) > 0;
-  revision += any;
-  return any;
+void ScreenTextList::Expire(double now) {
+  revision += std::erase_if(lines, [now](const ScreenText& line) { return now >= line.until; }) > 0;
 }
 
 void ScreenTextList::Reset() {

@@ -29,7 +29,7 @@ class ScreenTextList {
 
   // Ignores a text that is blank or about to expire. A repeated text moves to the end.
   void Push(ScreenText line, double now);
-  bool Expire(double now);
+  void Expire(double now);
   void Reset();
   // `render(source)` returns the current text for each line that has a source.
   template <class F>
