@@ -118,10 +118,8 @@ void WorldMiniMap::Show(const WorldMapDefinition& map) {
 void WorldMiniMap::UpdateMapAtlas() {
   const bool visible = AtlasVisible();
   if (!std::exchange(atlasWasVisible, visible) && visible) OpenAtlas();
-  // The image stays while a window covers the radar, so that it is there when the window closes.
-  if (!Active()) return overview.reset();
-  if ((visible || RadarVisible()) && catalog && !loading && !overview && !failedImages.contains(&ActiveMap()))
-    LoadOverview(&ActiveMap()).Detach();
+  if (!visible && !RadarVisible()) return overview.reset();
+  if (catalog && !loading && !overview && !failedImages.contains(&ActiveMap())) LoadOverview(&ActiveMap()).Detach();
 }
 
 void WorldMiniMap::OpenAtlas() {

@@ -148,18 +148,6 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
   EXPECT_EQ(shown.Wait()->Get(), rig.map.Overview().Get());
 }
 
-TEST(Map, AWindowLeavesTheRadarItsImage) {
-  const SandboxContent content;
-  MapRig rig;
-  rig.Tap("#window-close");
-  rig.map.images.RequestWorldMapImages(SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current,
-                                       rig.folder / "maps", content.Network());
-  rig.Until([&] { return bool(rig.map.Overview()); });
-  rig.features.panel->Show(PanelTab::Inventory);
-  rig.Until([&] { return !rig.map.RadarVisible(); });
-  EXPECT_TRUE(rig.map.Overview());
-}
-
 TEST(Map, ADamagedImageSwitchesOffItsOwnMapOnly) {
   const auto network = std::make_shared<LossyNetwork>();
   MapRig rig;
