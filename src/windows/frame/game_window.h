@@ -69,7 +69,7 @@ class WindowFeature : public MainTasks {
   virtual void Observe() {}  // called in every frame in the world, open or not
   virtual void Close() {}    // called for all features, while slot.Window() is still the old window
   virtual void Pause() {}
-  virtual void Reset() {}    // called when the connection has ended
+  virtual void Reset() {}  // called when the connection has ended
   virtual void HudKey(ViewKey&) const {}
   // `toolbar` may be null.
   virtual void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) {}

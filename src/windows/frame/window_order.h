@@ -6,8 +6,8 @@
 
 // The order in which the features receive each hook. It affects the behaviour: the first feature that handles a packet
 // ends its way. A place without a feature is skipped, and a feature that is missing in a list comes after all listed
-// ones, so a new feature needs a line only where the order matters. Close, Teleported, Pause and Reset go to all, in the
-// order of the table.
+// ones, so a new feature needs a line only where the order matters. Close, Teleported, Pause and Reset go to all, in
+// the order of the table.
 namespace orvessa::window_order {
 
 // Steps that GameWindows itself carries out at that place.
