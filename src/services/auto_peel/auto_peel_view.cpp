@@ -87,18 +87,10 @@ void AutoPeelWindow::BuildHead(Parent stage) {
 
 void AutoPeelWindow::BuildControls(Parent stage) {
   const Ref<Element> controls = ToolkitUI::Box(stage, "row commerce-actions auto-peel-controls");
-  const auto open = [&] {
-    const Ref<ui::Button> start = slot.toolkit.Button(
-        controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"), [this] { Start(); },
-        {.name = "auto-peel-start", .kind = ButtonKind::Primary, .classes = "auto-peel-start"});
-    SetSubject(start, Concat(progress));  // after a run, the button opens everything that is left
-    return start;
-  };
   if (Running()) {
-    // A repeated press on "Открыть", or on this button, must not undo the action.
     slot.toolkit.Button(controls, L::T("Стоп"), [this] { Stop(); },
-                        {.name = "auto-peel-stop", .classes = "auto-peel-stop", .enabled = phase == Phase::Running});
-    return open()->SetEnabled(false);
+                        {.name = "auto-peel-stop", .enabled = phase == Phase::Running, .glyph = "stop"});
+    return;
   }
   const bool ready = phase == Phase::Ready && Stack();
   const Ref<Element> stepper = Stepper(controls, "auto-peel-amount", amount, {1, std::max<std::int64_t>(1, Held())},
@@ -110,9 +102,11 @@ void AutoPeelWindow::BuildControls(Parent stage) {
     amount = Concat(Held());
     ++changes;
   };
-  slot.toolkit.Button(controls, L::T("Все"), all,
-                      {.name = "auto-peel-all", .classes = "auto-peel-all", .enabled = ready});
-  const Ref<ui::Button> start = open();
+  slot.toolkit.Button(controls, L::T("Все"), all, {.name = "auto-peel-all", .enabled = ready});
+  const Ref<ui::Button> start =
+      slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"), [this] { Start(); },
+                          {.name = "auto-peel-start", .kind = ButtonKind::Primary});
+  SetSubject(start, Concat(progress));  // after a run, the button opens everything that is left
   const auto refresh = [this, start, ready] { start->SetEnabled(ready && Amount()); };
   refresh();
   start->Every(LiveSeconds, refresh);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "state/auto_peel/auto_peel_store.h"
-#include "state/inventory/inventory_skills_store.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -37,7 +36,7 @@ class AutoPeelWindow final : public GameWindow {
   std::string Notice() const override { return notice; }
   bool Busy() const override { return phase == Phase::Probing || Running(); }
   // The counts are updated in place, so that a run of hundreds of boxes needs no rebuild.
-  void Key(ViewKey& key) const override { key.Add(changes, Running() ? 0 : Bag().ItemSetRevision()); }
+  void Key(ViewKey& key) const override { key.Add(changes); }
   void Build(const ToolkitWindow& window) override;
 
   bool Running() const { return phase == Phase::Running || phase == Phase::Stopping; }

@@ -47,7 +47,7 @@ struct SkillOffer {
   std::int64_t spCost = 0;  // SP, or the clan's reputation for a clan skill
   std::int32_t minimumLevel = 0;
   bool isNew = false;
-  std::int32_t requirementCount = 0;  // number of required items, set only by a list without a type
+  std::int32_t requirementCount = 0;  // a list with a type tells only the number of items
   SkillRequirements requirements;
 };
 

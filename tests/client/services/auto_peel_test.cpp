@@ -14,8 +14,8 @@ const std::string Boxes = "d04502";
 
 struct AutoPeel : testing::Test {
   AutoPeel() {
+    rig.Command(Concat("give ", sample::item::Parcel, " 9"));
     rig.Open(GameWindowKind::ItemAutoPeel);
-    rig.Command(Concat("give ", sample::item::Parcel, " 9"));  // a new item is listed at once
     rig.Tap(Concat(".item-of-", sample::item::Parcel));
   }
   std::int64_t Held() const {
