@@ -103,8 +103,8 @@ void SkillEnchantWindow::EndWait(std::string text) {
 }
 
 void SkillEnchantWindow::Observe() {
-  if (const auto& result = store.LastResult(); result && result != previousResult) {  // the result may arrive late
-    previousResult = result;
+  const Snapshot<SkillEnchantResult>& result = store.LastResult();
+  if (request.current == Request::Attempt && result && result != previousResult) {
     EndWait(result->success ? L::T("Сервер подтвердил успешное улучшение.")
                             : L::T("Попытка улучшения завершилась неудачей."));
   } else if (request.Overdue(Now())) {
