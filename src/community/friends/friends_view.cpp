@@ -165,11 +165,8 @@ void FriendsWindow::BuildFriends(Parent list) {
                      .allowed = [this] { return !operation.Pending(); },
                      .add = [this] { return InviteFriend(friendName); }});
   if (Social().Friends()->empty()) {
-    if (!records.friendsReceived && slot.Pending()) {
+    if (!records.friendsReceived) {
       ToolkitUI::Loading(list);
-    } else if (!records.friendsReceived) {
-      ToolkitUI::EmptyState(list, L::T("Данные ещё не получены"), "party",
-                            L::T("Нажмите «Обновить», чтобы повторить запрос."));
     } else {
       ToolkitUI::EmptyState(list, L::T("Список друзей пуст"), "party",
                             L::T("Пригласи игрока по имени или через меню цели."));

@@ -42,12 +42,6 @@ void FriendsWindow::Say(std::string text) {
   ++changes;
 }
 
-void FriendsWindow::Tell(std::string text) {
-  if (!text.empty() && slot.Window() != GameWindowKind::Friends)
-    Stores().chat.Append({.channel = ChatChannel::System, .text = text});
-  Say(std::move(text));
-}
-
 Task<> FriendsWindow::Run(AsyncAction action) {
   if (auto failure = co_await FailureOf(std::move(action))) Say(std::move(*failure));
 }
@@ -73,23 +67,23 @@ bool FriendsWindow::Start(FriendOperation next, std::string name) {
 void FriendsWindow::Finish(std::string text) {
   operation.End();
   target.clear();
-  Tell(std::move(text));
+  Say(std::move(text));
 }
 
 Task<> FriendsWindow::InviteFriend(std::string name) {
   name = Trim(name);
   if (name.empty()) {
-    Tell(L::T("Введи имя персонажа"));
+    Say(L::T("Введи имя персонажа"));
   } else if (Social().FriendInviter()) {
-    Tell(L::T("Сначала ответь на входящее приглашение"));
+    Say(L::T("Сначала ответь на входящее приглашение"));
   } else if (FindFriend(name)) {
-    Tell(L::T("Этот персонаж уже есть в друзьях"));
+    Say(L::T("Этот персонаж уже есть в друзьях"));
   } else if (Start(FriendOperation::Invite, name)) {
     if (auto failure = co_await FailureOf(senders::InviteFriend, name)) {
       Finish(std::move(*failure));
     } else {
       friendName.clear();
-      if (operation.current == FriendOperation::Invite) Tell(Concat(L::T("Ожидаем ответ от "), name, "…"));
+      if (operation.current == FriendOperation::Invite) Say(Concat(L::T("Ожидаем ответ от "), name, "…"));
     }
     sending = false;
   }

@@ -18,7 +18,6 @@ class FriendsWindow final : public GameWindow {
  public:
   FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat);
 
-  // Invites a player. Reports the outcome in the window or, if it is closed, in the chat.
   Task<> InviteFriend(std::string name);
   // Errors carry a message for the player.
   Task<> SetBlocked(std::string name, bool blocked);
@@ -85,8 +84,6 @@ class FriendsWindow final : public GameWindow {
   void MessageReceived(const FriendMessage& message);
 
   void Say(std::string text);
-  // Shows a text in the window or, when another window or none is open, also in the chat.
-  void Tell(std::string text);
   void ResetView();
   // Runs the action. A failure becomes the notice.
   Task<> Run(AsyncAction action);

@@ -216,7 +216,6 @@ TEST(TargetCard, OffersOnlyWhatCanBeDoneWithThatPlayer) {
   rig.Tap("#hud-target-friend");
   rig.Tap("#hud-target-friend");
   EXPECT_THAT(rig.Sent("77"), ElementsAre("772d043904400430040000"));
-  EXPECT_EQ(rig.client.stores.chat.Messages().back()->text, "Ожидаем ответ от Эйра…");
   rig.Tap("#hud-target-block");
   rig.Look();
   EXPECT_TRUE(rig.Sees("Из чёрного списка"));
