@@ -13,10 +13,9 @@ constexpr std::int64_t LargestCount = std::numeric_limits<std::int32_t>::max();
 }  // namespace
 
 bool CommerceCart::Follow() {
-  if (contentSeen == store.ContentRevision() && tabSeen == tab) return false;
+  if (contentSeen == store.ContentRevision()) return false;
   if (store.Kind() == CommerceKind::Shop && SellsOnly() && tab == ShopTab::Buy) tab = ShopTab::Sell;
   contentSeen = store.ContentRevision();
-  tabSeen = tab;
   if (store.Kind() == CommerceKind::Shop) {
     rows = tab == ShopTab::Buy ? store.Buy() : tab == ShopTab::Sell ? store.Sell() : store.Refund();
   } else {
@@ -35,6 +34,7 @@ bool CommerceCart::Follow() {
 
 void CommerceCart::Open(ShopTab next) {
   tab = next;
+  contentSeen = -1;
   Clear();
 }
 

@@ -68,8 +68,8 @@ class CommerceCart {
 
  private:
   const CommerceStore& store;
-  ShopTab tab = ShopTab::Buy, tabSeen = tab;
-  std::int64_t contentSeen = -1;
+  ShopTab tab = ShopTab::Buy;
+  std::int64_t contentSeen = -1;  // -1: the tab is new
   Snapshot<PricedItems> rows = std::make_shared<const PricedItems>();
   std::unordered_map<std::int32_t, std::size_t> places;
   OrderedMap<std::int32_t, std::int64_t> chosen;

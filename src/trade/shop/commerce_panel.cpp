@@ -325,7 +325,7 @@ WindowFrame CommercePanel::Frame() const {
 }
 
 void CommercePanel::Key(ViewKey& key) const {
-  key.Add(store.Revision(), Awaiting(), notice, cart.Tab(), cart.Size(), WarehouseLimit(), Place().owner);
+  key.Add(store.Revision(), Awaiting(), notice, cart.Tab(), cart.Size(), WarehouseLimit());
   if (store.Kind() == Kind::Trade || store.Kind() == Kind::TradeInvite) {
     const WorldEntity* partner = Stores().world.Find(store.PartnerId());
     key.Add(partner ? std::string_view(partner->name) : std::string_view());

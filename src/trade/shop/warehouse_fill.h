@@ -17,7 +17,6 @@ struct WarehouseFill {
 
     bool IsKnown() const { return owner != 0 && type != 0; }
     std::string Key() const;
-    bool operator==(const Place&) const = default;
   };
 
   static std::optional<WarehouseFill> Load(const Place& place);
