@@ -37,7 +37,6 @@ void AugmentationWindow::BuildStones(const ToolkitWindow& window) {
         AugmentCatalog::FindStone(item->itemId) ? *AugmentCatalog::FindStone(item->itemId) : AugmentCatalog::Stone{};
     const auto choose = [this, id = item->itemId] {
       stoneItemId = id;
-      stoneIsHisChoice = true;
       Ask(Prompt::None);
     };
     const Ref<Element> row = slot.items.Row(

@@ -112,11 +112,7 @@ void AugmentationWindow::BuildStone(Parent stage, const InventoryItem* stone) {
       ring, "", [this] { Ask(Prompt::Stones); },
       {.name = "augment-stone-slot", .classes = "item-cell augment-stone-slot", .enabled = !Busy()});
   const Ref<Element> copy = ToolkitUI::Box(ring, "grow bench-name");
-  ToolkitUI::Text(copy,
-                  stone              ? slot.items.labels.Item(stone->itemId)
-                  : stoneIsHisChoice ? L::T("Выберите камень жизни")
-                                     : L::T("Нет камня жизни"),
-                  "augment-stone-name");
+  ToolkitUI::Text(copy, stone ? slot.items.labels.Item(stone->itemId) : L::T("Нет камня жизни"), "augment-stone-name");
   if (!stone) return void(ToolkitUI::Ignored(ToolkitUI::Text(choose, "+", "bench-plus augment-slot-empty")));
   slot.items.Picture(choose, stone->itemId, "item-image augment-stone-icon");
   ToolkitUI::Ignored(ToolkitUI::Text(choose, ServiceAmount(stone->count), "badge count augment-stone-count"));

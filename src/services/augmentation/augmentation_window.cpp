@@ -83,7 +83,6 @@ void AugmentationWindow::Reset() {
   step = Step::Idle;
   StartAnew();
   stoneItemId = 0;
-  stoneIsHisChoice = false;
 }
 
 void AugmentationWindow::Key(ViewKey& key) const {
@@ -126,7 +125,6 @@ const InventoryItem* AugmentationWindow::Stone() {
   if (const InventoryItem* suggested = Bag().FindItem(store.SuggestedStoneObjectId());
       AugmentStore::LifeStone(suggested)) {
     stoneItemId = suggested->itemId;
-    stoneIsHisChoice = true;
     store.ClearSuggestedStone();
   }
   const InventoryItem* best = nullptr;
@@ -134,7 +132,6 @@ const InventoryItem* AugmentationWindow::Stone() {
   for (const auto& [objectId, item] : *Bag().Items()) {
     if (!AugmentStore::LifeStone(item.get())) continue;
     if (item->itemId == stoneItemId) return item.get();
-    if (stoneIsHisChoice) continue;
     const AugmentCatalog::Stone* known = AugmentCatalog::FindStone(item->itemId);
     const int score = known && Usable(*item) ? known->grade * ScoreOfAGrade + known->playerLevel : -1;
     if (score > bestScore) best = item.get();

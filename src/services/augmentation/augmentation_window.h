@@ -64,7 +64,7 @@ class AugmentationWindow final : public GameWindow {
   int PlayerLevel() const;
   const AugmentCatalog::Target* TargetOf(const InventoryItem* item) const;
   std::int64_t ReplacePrice(const InventoryItem& item) const;
-  // The chosen stone, else the best that the player may use. Once he has chosen a kind himself, no other kind is used.
+  // Returns the chosen stone, or else the best that the player may use.
   const InventoryItem* Stone();
   bool Usable(const InventoryItem& stone) const;
   Fee QueueFee() const;
@@ -119,7 +119,6 @@ class AugmentationWindow final : public GameWindow {
   std::int64_t changes = 0;
   int tab = 0;
   std::int32_t stoneItemId = 0;
-  bool stoneIsHisChoice = false;
   Prompt prompt = Prompt::None;
   std::int32_t promptObject = 0;
   bool showsResults = false, closeTold = false;

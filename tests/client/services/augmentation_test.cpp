@@ -66,19 +66,6 @@ TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
   EXPECT_EQ(Ends(), std::vector{Kind::Removed});
 }
 
-// The best stone is chosen automatically only until the player has chosen one.
-TEST_F(Augmenting, AnotherKindThanTheChosenStoneIsNeverSpent) {
-  rig.Command(Concat("give ", GreatLifeStone));
-  rig.Tap("#augment-stone-slot");
-  rig.Tap(Concat("#augment-stone-", GreatLifeStone));
-  rig.Tap(Concat(".augment-tile.item-of-", TideBlade));
-  rig.Tap("#augment-go");
-  rig.Advance(2);
-  ASSERT_EQ(Ends(), std::vector{Kind::Applied});
-  EXPECT_TRUE(rig.Sees("Выберите камень жизни"));
-  EXPECT_FALSE(rig.Enabled("#augment-go"));
-}
-
 TEST_F(Augmenting, OfTwoEqualBladesTheWornOneIsMarked) {
   rig.Command(Concat("give ", TideBlade));
   rig.Command(Concat("wear ", TideBlade));
