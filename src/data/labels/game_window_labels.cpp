@@ -126,11 +126,6 @@ std::string GameWindowLabels::SystemName(int id) {
   return text ? *text : Concat(L::T("Сообщение сервера #"), id);
 }
 
-bool GameWindowLabels::HasSystem(int id) {
-  Load();
-  return FindRow(messages, id) != nullptr;
-}
-
 engine::Color GameWindowLabels::SystemColor(int id) {
   Load();
   const engine::Color* color = FindRow(messageColors, id);

@@ -28,8 +28,6 @@ class GameWindowLabels {
   Formatted System(const SystemMessage& message, const WorldState* world, ItemMarkers markers = ItemMarkers::Without);
   // Returns the template with its placeholders.
   std::string SystemName(int id);
-  // Returns whether the game data have a text for this id.
-  bool HasSystem(int id);
   engine::Color SystemColor(int id);
 
   // Searches for the id as given, then for the server's id of that quest.

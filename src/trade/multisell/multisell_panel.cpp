@@ -120,7 +120,7 @@ void MultiSellPanel::ServerMessage(const SystemMessage& message) {
   const bool done = message.id == MessageId::ExchangeDone;
   if (!done && std::ranges::count(RefusingMessages, message.id) == 0) return;
   exchange.End();
-  notice = done ? L::T("Обмен выполнен") : slot.messages.RefusalText(message);
+  notice = done ? L::T("Обмен выполнен") : slot.messages.PlainMessageText(message);
 }
 
 void MultiSellPanel::Rejected() {

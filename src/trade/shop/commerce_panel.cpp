@@ -55,9 +55,8 @@ void CommercePanel::Settled() {
 
 void CommercePanel::ServerMessage(const SystemMessage& message) {
   if (!Awaiting()) return;
-  const bool refuses = std::ranges::count(RefusingMessages, message.id) > 0;
-  notice = refuses ? slot.messages.RefusalText(message) : slot.messages.PlainMessageText(message);
-  if (refuses) EndWait();
+  notice = slot.messages.PlainMessageText(message);
+  if (std::ranges::count(RefusingMessages, message.id) > 0) EndWait();
 }
 
 void CommercePanel::EndWait() {

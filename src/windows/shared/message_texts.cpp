@@ -54,10 +54,6 @@ const std::string& MessageTexts::MessageText(const ChatMessage& line) {
   return line.rendered.emplace(std::move(formatted.text));
 }
 
-std::string MessageTexts::RefusalText(const SystemMessage& message) {
-  return labels.HasSystem(message.id) ? PlainMessageText(message) : L::T("Сделка отклонена.");
-}
-
 engine::Color MessageTexts::ChatColor(const ChatMessage& line) {
   if (line.system) return labels.SystemColor(line.system->id);
   return line.systemMessageId > 0 ? labels.SystemColor(line.systemMessageId) : ChannelColor(line.channel);

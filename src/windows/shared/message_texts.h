@@ -19,8 +19,6 @@ class MessageTexts {
     return GameWindowLabels::StripItemMarkers(MessageText(line));
   }
   std::string PlainMessageText(const SystemMessage& message) { return labels.System(message, &world).text; }
-  // Returns the text of a message that refuses a deal; messages without a text get a general one.
-  std::string RefusalText(const SystemMessage& message);
   engine::Color ChatColor(const ChatMessage& line);
   // Changes with the language, and when the catalog has answered a look-up.
   static std::int64_t MessageLabelKey();
