@@ -156,9 +156,6 @@ void ItemsPage::BuildEquipment(ToolkitUI::Parent parent) {
     ToolkitUI::Text(place, position.Label(), "equipment-label");
   }
   if (equipmentPage == 0) BuildHennaSlots(places);
-  if (places->Count() == 0)
-    ToolkitUI::EmptyState(places, L::T("Мест пока нет"), "equip-jewel",
-                          L::T("Их дают надетые браслеты и брошь: для агатионов, талисманов и камней"));
 }
 
 void ItemsPage::BuildEmptySlot(ToolkitUI::Parent parent, std::string_view glyph, std::string title) {

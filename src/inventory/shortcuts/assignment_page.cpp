@@ -17,11 +17,6 @@ void AssignmentPage::Place(ShortcutKind kind, std::int32_t id) {
   slot.Show(PanelTab::Shortcuts);
   toolkit.HideTooltip();
   waiting = {kind, id};
-  source = kind == ShortcutKind::Item     ? Items
-           : kind == ShortcutKind::Action ? Actions
-           : kind == ShortcutKind::Macro  ? Macros
-                                          : Skills;
-  grid.ResetScroll();
 }
 
 void AssignmentPage::ChooseFor(int index) {
@@ -37,7 +32,7 @@ WindowFrame AssignmentPage::Frame() const {
 void AssignmentPage::Key(ViewKey& key) const {
   shortcuts.Key(key);
   actions.Key(key);
-  key.Add(source, assignSlot, waiting.has_value(), slot.Bag().ItemSetRevision());
+  key.Add(source, assignSlot, slot.Bag().ItemSetRevision());
 }
 
 void AssignmentPage::KeepSlotOnPage() {
@@ -50,7 +45,6 @@ void AssignmentPage::KeepSlotOnPage() {
 
 void AssignmentPage::Build(const ToolkitWindow& window) {
   KeepSlotOnPage();
-  if (waiting) window.PutBeforeCross(ToolkitUI::Text(window.header, L::T("Выберите ячейку"), "inventory-counter"));
   const Ref<Element> bar = ToolkitUI::Box(window.body, "shortcut shortcut-assign-bar");
   const Shortcuts::Refresher refresh =
       shortcuts.BuildCells(bar, shortcuts.page, "shortcut-assign-cell-", [this](int index) {
