@@ -276,7 +276,6 @@ void ClanManagementPage::BuildRankPrivileges(Parent pane, std::int32_t privilege
 }
 
 void ClanManagementPage::BuildLeaving(Parent pane) {
-  ToolkitUI::Text(pane, L::T("Выход из клана"), "section");
   if (Store().Leads()) {
     ToolkitUI::Text(pane, L::T("Передача лидерства оформляется у мастера гильдии."), "dim board-hint");
     return;

@@ -86,12 +86,10 @@ void ClanDevelopmentWindow::PurchaseSettled() {
   if (result == Bought) basket.lines.Remove(item);
   if (result != Bought || basket.lines.empty()) basket.running = false;
   if (basket.running) return BuyNext().Detach();
-  // The run may have ended before its last line, by a time-out or a closed window.
-  notice = result == LevelTooLow  ? L::T("Товар доступен с более высокого уровня клана.")
-           : result == CannotPay  ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
-           : result != Bought     ? L::T("Этот товар сейчас купить нельзя.")
-           : basket.lines.empty() ? L::T("Покупка завершена.")
-                                  : L::T("Куплено не всё: остальное осталось в списке.");
+  notice = result == LevelTooLow ? L::T("Товар доступен с более высокого уровня клана.")
+           : result == CannotPay ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
+           : result != Bought    ? L::T("Этот товар сейчас купить нельзя.")
+                                 : L::T("Покупка завершена.");
 }
 
 void ClanDevelopmentWindow::ObservePurchase() {

@@ -277,7 +277,9 @@ void ResidencesWindow::BuildHallDetail(Parent pane, const ResidenceHallInfo& hal
   const bool siege = hall.type == ResidenceHallInfo::Siege;
   const Ref<Element> text = ToolkitUI::Scroll(pane, "grow board-list");
   const Ref<Element> head = ToolkitUI::Box(text, "row res-head");
-  ToolkitUI::Text(head, ClanHallName(hall.id), "title grow");
+  const Ref<Element> name = ToolkitUI::Box(head, "grow");
+  ToolkitUI::Text(name, ClanHallName(hall.id), "title");
+  ToolkitUI::Text(name, HallTypeName(hall.type), "dim");
   if (siege)
     BuildRules(head, L::T("Правила осады кланхолла"),
                {L::T("• Заявку подаёт лидер клана или участник с правом «Осада»."),
@@ -285,7 +287,6 @@ void ResidencesWindow::BuildHallDetail(Parent pane, const ResidenceHallInfo& hal
                 L::T("• Одновременно можно участвовать только в одной осаде кланхолла."),
                 L::F("• Не больше {0} кланов-участников.", MaximumClansPerSide),
                 L::T("• Во время осады и перед самим боем регистрация закрыта.")});
-  boards::Fact(text, L::T("Как достаётся"), HallTypeName(hall.type));
   if (const std::string town = ClanHallTownName(hall.id); !town.empty()) boards::Fact(text, L::T("Город"), town);
   boards::Fact(text, L::T("Владелец"), hall.ownerClan.empty() ? L::T("Свободен") : hall.ownerClan);
   if (!hall.ownerLeader.empty()) boards::Fact(text, L::T("Лидер"), hall.ownerLeader);
