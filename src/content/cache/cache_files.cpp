@@ -1,7 +1,6 @@
 #include "content/cache/cache_files.h"
 
 #include "content/cache/cache_directory_guard.h"
-#include "content/cache/disk_room.h"
 #include "runtime/buffers.h"
 
 namespace orvessa {
@@ -29,7 +28,7 @@ std::optional<FileInfo> LinkRule::CheckFile(const FilePath& path) const {
 
 void LinkRule::MakeFolder(const FilePath& directory) const {
   CheckTree(directory);
-  TakingRoom([&] { MakeFolders(directory); });
+  MakeFolders(directory);
   CheckTree(directory);
 }
 

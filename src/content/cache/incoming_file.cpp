@@ -1,12 +1,10 @@
 #include "content/cache/incoming_file.h"
 
-#include "content/cache/disk_room.h"
 #include "runtime/device_threads.h"
 
 namespace orvessa {
 
-IncomingFile::IncomingFile(const FilePath& temporary, Start start)
-    : file(TakingRoom([&] { return File(temporary, File::Mode::Write); })) {
+IncomingFile::IncomingFile(const FilePath& temporary, Start start) : file(temporary, File::Mode::Write) {
   size = file.Size();
   if (start == Resumed) {
     file.Seek(size);
@@ -18,14 +16,10 @@ IncomingFile::IncomingFile(const FilePath& temporary, Start start)
 
 void IncomingFile::Append(ByteSpan bytes) {
   if (streamed) streamed->Append(bytes);
-  TakingRoom([&] { file.Write(bytes); });
+  file.Write(bytes);
   const std::int64_t before = std::exchange(size, size + std::ssize(bytes));
   // Starts writing to the device while the rest is still arriving.
   if (size / Mebibyte != before / Mebibyte) file.StartFlush();
-}
-
-void IncomingFile::Flush() {
-  TakingRoom([this] { file.Flush(); });
 }
 
 Task<> IncomingFile::FlushAside() {

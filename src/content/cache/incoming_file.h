@@ -21,7 +21,7 @@ class IncomingFile {
 
   std::int64_t Size() const { return size; }
   void Append(ByteSpan bytes);
-  void Flush();
+  void Flush() { file.Flush(); }
   // Flushes without blocking a worker. The file must exist and remain unused until the task completes.
   Task<> FlushAside();
   // Checks the hash of the whole file; call it after the last Append. Only a resumed file is read again.
