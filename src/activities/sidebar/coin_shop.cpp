@@ -60,7 +60,7 @@ WindowFrame CoinShopWindow::Frame() const {
 
 void CoinShopWindow::Key(ViewKey& key) const {
   SidebarWindow::Key(key);
-  key.Add(basket.lines.size(), basket.running, sent);
+  key.Add(basket.lines.size(), basket.running, sent, failure);
 }
 
 void CoinShopWindow::Reset() {
@@ -68,6 +68,7 @@ void CoinShopWindow::Reset() {
   basket.lines.Clear();
   basket.running = false;
   sent = total = 0;
+  failure.clear();
 }
 
 void CoinShopWindow::Build(const ToolkitWindow& window) {
@@ -106,7 +107,7 @@ void CoinShopWindow::AddShopGoodsRow(Parent list, const SidebarShopProduct& prod
                             .detail = definition ? ShopDetail(product, *definition) : "",
                             .figure = ShopCostText(product, 1),
                             .chosen = chosen,
-                            .tap = [this, id = product.id] { basket.Toggle(id); }});
+                            .tap = [this, id = product.id] { Toggle(id); }});
   IgnoreDoubleTaps(row);
   row->AddClass("commerce-goods-row");
   row->SetEnabled(!basket.running);
@@ -127,14 +128,19 @@ void CoinShopWindow::BuildDeal(Parent pane) {
                           L::T("Нажмите на товар, чтобы добавить его в покупку."));
 
   const Ref<Element> footer = ToolkitUI::Box(pane, "commerce-deal-footer");
+  if (!failure.empty()) ToolkitUI::Text(footer, failure, "commerce-short sidebar-shop-failure");
   const Ref<Element> sum = ToolkitUI::Box(footer, "row commerce-summary-row");
   ToolkitUI::Text(sum, L::T("Итого"), "grow commerce-summary-label");
   totalLabel = ToolkitUI::Text(sum, "", "commerce-total");
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-actions");
+  const auto clear = [this] {
+    basket.lines.Clear();
+    failure.clear();
+  };
   buyButton = slot.toolkit.Request(
       actions, basket.running ? L::F("Покупка {0}/{1}…", std::min(sent, total), total) : L::T("Купить"),
       [this] { return StartShopPurchase(); }, {.name = "sidebar-shop-buy", .kind = ButtonKind::Primary});
-  slot.toolkit.Button(actions, L::T("Отмена"), [this] { basket.lines.Clear(); },
+  slot.toolkit.Button(actions, L::T("Отмена"), clear,
                       {.name = "sidebar-shop-clear", .enabled = !empty && !basket.running});
   UpdateDeal();
 }
@@ -167,7 +173,7 @@ void CoinShopWindow::BuildShopBasketLine(Parent list, const SidebarShopProduct& 
     Stepper(top, name, typed, basket.amounts, changed)->SetEnabled(!basket.running);
     show(typed);
   }
-  slot.toolkit.Button(top, "", [this, id = product.id] { basket.Toggle(id); },
+  slot.toolkit.Button(top, "", [this, id = product.id] { Toggle(id); },
                       {.name = Concat("sidebar-remove-", product.id),
                        .kind = ButtonKind::Weighty,
                        .classes = "commerce-remove",
@@ -292,8 +298,14 @@ std::string CoinShopWindow::ShopTotalText(const Costs& costs) const {
 
 // ---- Buying
 
+void CoinShopWindow::Toggle(std::int32_t productId) {
+  basket.Toggle(productId);
+  if (!basket.running) failure.clear();
+}
+
 Task<> CoinShopWindow::StartShopPurchase() {
   if (!sidebar.CanAct() || !ShopBasketValid().valid || !basket.Start()) return Task<>::Done();
+  failure.clear();
   sent = 0;
   total = int(basket.lines.size());
   return SendShopPurchase();
@@ -304,6 +316,7 @@ Task<> CoinShopWindow::SendShopPurchase() {
   ++sent;
   const auto settled = [this](bool bought) {
     basket.Settle(bought);
+    if (!bought) failure = sidebar.Notice();
     if (!basket.running) sent = total = 0;
   };
   return sidebar.Request({.packets = {SidebarRequests::ShopBuy(SidebarShop::Tessar, id, std::int32_t(amount))},

@@ -46,6 +46,7 @@ class CoinShopWindow final : public SidebarWindow {
   std::string ShopCostText(const SidebarShopProduct& product, std::int64_t amount) const;
   std::string ShopTotalText(const Costs& costs) const;
 
+  void Toggle(std::int32_t productId);
   Task<> StartShopPurchase();
   Task<> SendShopPurchase();
   // Called four times a second while the window is open: continues the run, and reloads a lost list.
@@ -53,6 +54,7 @@ class CoinShopWindow final : public SidebarWindow {
 
   Basket basket{.amounts = {1, 10'000}};
   int sent = 0, total = 0;  // of the run
+  std::string failure;      // failure of the last purchase
   double refreshAt = 0;
   Ref<Label> totalLabel;
   Ref<ui::Button> buyButton;

@@ -43,10 +43,11 @@ TEST_F(SidebarWindows, ABasketIsBoughtLineByLine) {
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
 }
 
-TEST_F(SidebarWindows, WhatWasNotBoughtEndsTheRun) {
-  const std::function<void()> endings[] = {[&] { rig.Receive("fe0702 01 03 0c000000 00000000 00000000"); },
-                                           [&] { rig.Advance(10.5); }};
-  for (const std::function<void()>& end : endings) {
+TEST_F(SidebarWindows, WhatWasNotBoughtEndsTheRunAndSaysWhy) {
+  const std::pair<std::function<void()>, const char*> endings[] = {
+      {[&] { rig.Receive("fe0702 01 03 0c000000 00000000 00000000"); }, "Сервер отклонил действие"},
+      {[&] { rig.Advance(10.5); }, "Операция могла выполниться"}};
+  for (const auto& [end, text] : endings) {
     FillBasket();
     rig.Mute("d06301030c");
     rig.Tap("#sidebar-shop-buy");
@@ -56,6 +57,7 @@ TEST_F(SidebarWindows, WhatWasNotBoughtEndsTheRun) {
     EXPECT_TRUE(rig.Sees("Покупка 2/3"));
     end();
     rig.Advance(1);
+    EXPECT_TRUE(rig.Sees(text));
     EXPECT_TRUE(!rig.Sees("#sidebar-deal-11") && rig.Sees("#sidebar-deal-12") && rig.Sees("#sidebar-deal-14"));
     EXPECT_THAT(rig.Sent(Buy), SizeIs(2));
     rig.Mute("");

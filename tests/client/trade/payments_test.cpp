@@ -81,7 +81,7 @@ const Payment Payments[] = {
      "#sidebar-shop-buy",
      "d06301",
      10,
-     "Купить"},
+     "Операция могла выполниться"},
     {"ClanShop",
      {"clan 2"},
      Open(ClanDevelopment, {"#clan-development-tab-4", "#clan-shop-1539"}),
