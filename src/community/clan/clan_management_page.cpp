@@ -111,6 +111,7 @@ void ClanManagementPage::Build(Parent body) {
   const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns clan-management");
   BuildMembers(ToolkitUI::Box(columns, "commerce-available clan-people"));
   const Ref<Element> pane = ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-offers clan-acts"), "grow board-list");
+  ToolkitUI::Text(pane, Store().Leads() ? L::T("Лидер клана") : L::T("Управление кланом"), "title");
   if (const ClanMember* member = Chosen()) BuildMember(pane, *member);
   if (Allows(Privilege::Invite)) BuildInvitation(pane);
   BuildRanks(pane);
