@@ -1,5 +1,6 @@
 #include "community/clan/clan_management_page.h"
 
+#include <array>
 #include <map>
 
 #include "community/boards/clan_board.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "community/clan/clan_management.h"
 #include "community/clan/clan_relations.h"
 #include "windows/shared/pager.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "protocol/localization.h"
-#include "runtime/format.h"
 #include "ui/toolkit/character_stat_view.h"
 
 namespace orvessa {

@@ -7,7 +7,6 @@
 #include "runtime/numbers.h"
 #include "state/messages/message_ids.h"
 #include "trade/multisell/multisell_senders.h"
-#include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
 

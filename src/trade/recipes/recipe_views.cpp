@@ -6,7 +6,6 @@
 #include "runtime/numbers.h"
 #include "state/inventory/inventory_skills_store.h"
 #include "trade/recipes/recipes_window.h"
-#include "ui/presses/presses.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"

@@ -8,7 +8,6 @@
 #include "runtime/numbers.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/mobile_ui_theme.h"
-#include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
 namespace orvessa {

@@ -1,7 +1,6 @@
 #include "windows/shared/cell_grid.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "data/catalog/display_data_provider.h"
 
