@@ -22,7 +22,6 @@ class CellGrid {
   void Build(ToolkitUI::Parent parent, std::string_view name, int cellCount, AddCell addCell);
   // Rebuilds the cells of the current grid, whose number may have changed. Does nothing without a grid.
   void Refresh(int cellCount);
-  void Refresh() { Refresh(count); }
   void ResetScroll() { offset = 0; }
 
  private:
