@@ -311,7 +311,7 @@ std::string RecipesWindow::CraftCaption(const Bench& bench) const {
 }
 
 void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
-  const bool shop = shownBench.shop, busy = Working(), stops = run.CanBeStopped();
+  const bool shop = shownBench.shop, busy = Working(), stops = run.left > 0;
   const std::int32_t id = shownBench.recipeId;
   const std::string field = shop ? "recipe-shop-amount" : "recipe-amount";
   const Ref<Element> footer = ToolkitUI::Box(pane, "recipe-checkout");

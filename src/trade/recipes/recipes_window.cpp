@@ -286,7 +286,7 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   // It is unknown how many items the materials of an unknown recipe allow.
   const bool single = !shop && !DefinitionOf(selected);
   const int left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum));
-  run = {.shop = shop, .several = left > 1, .recipe = Selected(shop), .left = left};
+  run = {.shop = shop, .recipe = Selected(shop), .left = left};
   RecipeCraftStep();
 }
 

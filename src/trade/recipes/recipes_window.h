@@ -30,9 +30,8 @@ class RecipesWindow final : public GameWindow {
     enum class Step { Resting, Asking, Making };
 
     bool Going() const { return step != Step::Resting; }
-    bool CanBeStopped() const { return several && left > 0; }
 
-    bool shop = false, several = false;
+    bool shop = false;
     std::int32_t recipe = 0;
     std::optional<std::int32_t> answer;  // status of the details that have arrived
     Step step = Step::Resting;
