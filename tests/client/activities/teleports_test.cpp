@@ -148,8 +148,8 @@ TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Advance(5.5);
   EXPECT_TRUE(rig.Sees("Сервер не начал телепортацию"));
   rig.Tap("#teleport-confirm");
-  rig.Receive(packets::ActionFailed());
   rig.Open(GameWindowKind::Teleport);
+  rig.Receive(packets::ActionFailed());
   EXPECT_TRUE(rig.Sees("Сервер отклонил телепортацию") && rig.Enabled("#teleport-confirm"));
   rig.Receive(packets::Currency(0, 1));
   EXPECT_FALSE(rig.Enabled("#teleport-confirm"));

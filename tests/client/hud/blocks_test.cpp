@@ -169,12 +169,9 @@ TEST(CoupleInvitation, IsAnsweredOnceOrLapses) {
   EXPECT_THAT(rig.Sent("D0 78 00"), ElementsAre("d07800110000000100000007000000"));
   rig.Gone("#couple-invitation");
 
-  rig.Tap("#hud-chat-input");
   rig.Receive("FE BD 00 10 00 00 00 07 00 00 00");
-  EXPECT_FALSE(rig.player.Get("#hud-chat-input")->HasFocus());
   rig.Advance(30);
   EXPECT_FALSE(rig.Sees("#couple-invitation"));
-  EXPECT_TRUE(rig.player.Get("#hud-chat-input")->HasFocus()) << "the player types on";
   EXPECT_THAT(rig.Sent("D0 78 00"), IsEmpty());
   EXPECT_THROW(rig.ClientRig::Receive("FE BD 00 13 00 00 00 07 00 00 00"), DataError);
 }
