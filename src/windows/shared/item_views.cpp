@@ -33,7 +33,9 @@ void ItemViews::Observe(double now) {
 Ref<ui::Image> ItemViews::Picture(ToolkitUI::Parent parent, const IconKey& key, std::string_view classes) {
   const Ref<ui::Image> image = ToolkitUI::Ignored(parent->Add<ui::Image>());
   image->AddClass(classes);
-  viewport->Bind(image, key);
+  if (viewport->BoundImages() == ItemServiceIconLimit) viewport->FlushDetached();
+  // In a very long list, the images for which the viewport has no room load their icons themselves.
+  viewport->BoundImages() < ItemServiceIconLimit ? viewport->Bind(image, key) : Bind(image, key);
   return image;
 }
 
