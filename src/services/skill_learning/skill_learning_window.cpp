@@ -74,6 +74,7 @@ void SkillAcquisitionWindow::Observe() {
 void SkillAcquisitionWindow::Close() {
   dismissed |= slot.Window() == GameWindowKind::SkillAcquisition;
   autoAcquire = false;
+  if (!wait.Pending()) notice.clear();  // it may not be true of the next list
   store.Close();
 }
 
