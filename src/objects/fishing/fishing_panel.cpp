@@ -27,21 +27,19 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
                                                            if (openInventory) openInventory();
                                                          },
                                                          {.name = "fishing-equipment"});
-  const auto ends = std::make_shared<bool>();  // whether the button ends the fishing
   const Ref<ui::Button> toggle =
-      toolkit.HudRequest(buttons, L::T("Рыбачить"), [this, ends] { return fishing.RequestFishing(!*ends); },
+      toolkit.HudRequest(buttons, L::T("Рыбачить"), [this] { return fishing.RequestFishing(!fishing.Observed()); },
                          {.name = "fishing-toggle", .kind = ButtonKind::Primary});
   for (const Ref<ui::Button>& button : {equipment, toggle})
     toolkit.Tip(button, [this] { return TooltipText{L::T("Снаряжение для рыбалки"), FishingEquipmentText()}; });
 
-  const auto refresh = [this, box, status, toggle, ends] {
+  const auto refresh = [this, box, status, toggle] {
     const bool possible = fishing.Observed() || fishing.store.AtFishingWater();
     const bool shown = fishing.MayAsk() && (possible || fishing.Asking());
     box->Show(shown);
     if (!shown) return;
     status->SetText(fishing.Status());
-    *ends = fishing.Observed();
-    toggle->SetText(*ends ? L::T("Завершить") : L::T("Рыбачить"));
+    toggle->SetText(fishing.Observed() ? L::T("Завершить") : L::T("Рыбачить"));
     toggle->SetEnabled(possible && !fishing.Asking());
   };
   refresh();
