@@ -1,3 +1,4 @@
+#include "engine/ui/subject.h"
 #include "runtime/numbers.h"
 #include "services/henna/henna_label.h"
 #include "services/henna/henna_window.h"
@@ -188,9 +189,10 @@ void HennaWindow::BuildPick(Parent stage, const HennaOffer& offer) {
   HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Bag().Ostra() < offer.price);
   HennaAmount(slot.items, cost, offer.itemId, "× " + ServiceAmount(offer.count),
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
-  slot.toolkit.Request(
-      actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
-      {.name = "henna-go", .kind = ButtonKind::Confirm, .enabled = !store.Pending() && obstacle.empty()});
+  SetSubject(slot.toolkit.Request(
+                 actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
+                 {.name = "henna-go", .kind = ButtonKind::Confirm, .enabled = !store.Pending() && obstacle.empty()}),
+             Concat(offer.symbolId));  // the next symbol takes the place of one whose dye has run out
 }
 
 }  // namespace orvessa
