@@ -100,7 +100,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
   };
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
                                  {.name = "multisell-confirm", .kind = ButtonKind::Confirm, .enabled = !Pending()});
-  SetSubject(confirm, Concat(store.Revision()));
+  SetSubject(confirm, Concat(store.ListId(), ' ', selected->id));
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
     if (std::exchange(shown, Bag().Items()) != Bag().Items()) RefreshDetails();

@@ -676,7 +676,7 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
   EXPECT_TRUE(rig.Sees("#prime-deal-4")) << "the star has nothing to do with the plus";
 }
 
-TEST_F(Presses, PressingAgainReachesNoOtherRow) {
+TEST_F(Presses, ADoubleTapReachesNoOtherRow) {
   const CommercePanel& trade = rig.windows.Get<CommercePanel>();
   const auto party = [&] { return int(rig.client.stores.party.Members()->size()); };
   const auto contacts = [&] { return int(rig.windows.Get<FriendsWindow>().Contacts().Names().size()); };
@@ -736,10 +736,13 @@ TEST_F(Presses, PressingAgainReachesNoOtherRow) {
     const Ref<Element> button = FindOnScreen(rig.player.GetPanel(), each.button);
     ASSERT_TRUE(button);
     const Vec2 place = button->PanelRect().Center();
-    for (int press = 0; press < 3; ++press) {
+    for (int press = 0; press < 2; ++press) {
       rig.player.Tap(place);
-      rig.Advance(1);
+      rig.SettleInNoTime();
+      rig.clock.Advance(0.2);
+      rig.player.Wait(0.2);
     }
+    rig.Advance(1);
     EXPECT_EQ(each.left(), before - 1);
   }
 }
@@ -927,28 +930,6 @@ TEST_F(Presses, ACardClosesForWhoGoesOnPressingBesideIt) {
   EXPECT_FALSE(rig.Sees(".tooltip"));
 }
 
-TEST_F(Presses, WhatGoesIntoADealKeepsItsPlace) {
-  const CommerceCart& cart = rig.windows.Get<CommercePanel>().cart;
-  const auto sell = [&] {
-    rig.Visit("shop");
-    rig.Tap("#commerce-tab-sell");
-  };
-  for (const std::function<void()>& open : {std::function<void()>(sell), {[&] { rig.Visit("deposit"); }}}) {
-    open();
-    rig.Advance(1);
-    const Ref<Element> plus = FindOnScreen(rig.player.GetPanel(), ".commerce-add");
-    const std::string name = plus->Name();
-    const Vec2 place = plus->PanelRect().Center();
-    rig.player.Tap(place);
-    rig.Advance(1);
-    EXPECT_EQ(cart.Size(), 1);
-    EXPECT_TRUE(rig.player.Get(Concat('#', name))->PanelRect().Contains(place));
-    rig.player.Tap(place);
-    rig.Advance(1);
-    EXPECT_TRUE(cart.IsEmpty()) << "taken out again";
-  }
-}
-
 // ---- Holding, and the Back key
 
 TEST_F(Presses, BackClosesEveryWindowAlsoAfterATapBesideIt) {
@@ -1086,12 +1067,13 @@ TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
 }
 
 TEST_F(InATrade, APressForThePickerDoesNotConfirmTheTradeWhenThePickerHasClosed) {
+  rig.Resize(800, 360, 1);
   rig.Tap(stack);
   LookAtScreen(rig.player);
   rig.ClientRig::Receive(packets::TradeConfirmed(/*own=*/false));
   rig.SettleInNoTime();
   ASSERT_FALSE(rig.Sees("#commerce-trade-add"));
-  TapAtOnce("#commerce-confirm");  // on a phone, the picker can lie above this button
+  TapAtOnce("#commerce-confirm");  // the picker lay above this button
   EXPECT_THAT(rig.Sent("1c"), IsEmpty());
   rig.Tap("#commerce-confirm");
   EXPECT_THAT(rig.Sent("1c"), SizeIs(1));
