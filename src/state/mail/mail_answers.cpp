@@ -140,8 +140,7 @@ void MailStore::ApplyItems(MailPacket mail) {
 void MailStore::ApplyFee() {
   if (WasLate(MailOperation::Fee) || Operation() != MailOperation::Fee) return;
   operation.End();
-  const bool current = active && itemsReady && requestedDraft == draftRevision;
-  notice = current ? "" : L::T("Состав вложений изменился. Запросите оценку заново.");
+  notice = itemsReady ? "" : L::T("Состав вложений изменился. Запросите оценку заново.");
   ++revision;
 }
 
@@ -162,10 +161,7 @@ void MailStore::ApplySent(bool success) {
     return;
   }
   notice = L::T("Сервер подтвердил отправку письма.");
-  if (requestedDraft == draftRevision) {
-    draft = {};
-    ++draftRevision;
-  }
+  draft = {};
   if (!active || view != MailView::Compose) return;
   refreshOutbox = true;
   board = MailBoard::Outbox;
@@ -277,7 +273,7 @@ void MailStore::ObserveInventory(std::int64_t bagRevision) {
   if (!before || before == bagRevision) return;
   itemsReady = false;
   inventoryChangedWhileLoading |= Operation() == MailOperation::Items;
-  if (Mutation() != MailOperation::Send && !draft.items.empty()) ClearSelection();
+  if (Mutation() != MailOperation::Send) draft.items.clear();
   ++revision;
 }
 

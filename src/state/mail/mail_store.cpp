@@ -47,10 +47,7 @@ bool MailStore::ShowBoard() {
 
 bool MailStore::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
-  if (!recipient.empty()) {
-    draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
-    ++draftRevision;
-  }
+  if (!recipient.empty()) draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
   notice.clear();
   view = MailView::Compose;
   ++revision;
@@ -170,13 +167,12 @@ bool MailStore::Edit(MailDraft next) {
   next.items = draft.items;
   if (!CanEdit() || draft == next) return false;
   draft = std::move(next);
-  ++draftRevision;
   return true;
 }
 
 bool MailStore::BeginItems(double now) {
   if (!CanLoadItems()) return false;
-  ClearSelection();
+  draft.items.clear();
   itemsReady = inventoryChangedWhileLoading = false;
   available.clear();
   announcedItems.reset();
@@ -195,14 +191,8 @@ bool MailStore::Select(std::int32_t objectId, std::int64_t count) {
     draft.items[objectId] = count;
   }
   notice.clear();
-  ++draftRevision;
   ++revision;
   return true;
-}
-
-void MailStore::ClearSelection() {
-  draft.items.clear();
-  ++draftRevision;
 }
 
 std::vector<MailSelection> MailStore::Selection() const {
@@ -216,7 +206,6 @@ std::vector<MailSelection> MailStore::Selection() const {
 
 bool MailStore::BeginFee(double now) {
   if (!CanEdit() || !itemsReady || draft.items.empty() || IsBlocked(MailOperation::Fee)) return false;
-  requestedDraft = draftRevision;
   Begin(MailOperation::Fee, now, L::T("Ожидаем ответ сервера…"));
   return true;
 }
@@ -261,7 +250,6 @@ bool MailStore::BeginSend(double now, std::int64_t ostra) {
     return false;
   }
   actionBoard = MailBoard::Outbox;
-  requestedDraft = draftRevision;
   Begin(MailOperation::Send, now, L::T("Письмо отправляется. Повторная отправка недоступна до ответа сервера."));
   return true;
 }

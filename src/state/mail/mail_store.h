@@ -145,7 +145,6 @@ class MailStore {
   static bool IsMutation(MailOperation which) { return which >= MailOperation::Send; }
   bool CurrentAttachment(MailBoard which) const;
   bool Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const;
-  void ClearSelection();
   // Ends the request. The items and the opened letter have to be loaded again.
   void GiveUp(std::string text);
   // The letter's id tells requests for details apart.
@@ -184,7 +183,6 @@ class MailStore {
   std::map<std::pair<MailOperation, std::int32_t>, double> blockedUntil;
 
   MailDraft draft;
-  std::int64_t draftRevision = 0, requestedDraft = 0;  // now, and when it was last sent or its fee was asked for
   std::vector<InventoryItem> available;
   bool itemsReady = false, inventoryChangedWhileLoading = false;
   std::optional<std::int32_t> announcedItems;
