@@ -323,7 +323,7 @@ void GameWindows::Observe() {
     }
     Guard(*entry, "Observe", [&] {
       const Kind* kind = std::get_if<Kind>(&entry->place);
-      const bool visible = kind && (*kind == window || *kind == behind);
+      const bool visible = kind && IsOpen(*kind);
       if (std::exchange(entry->wasVisible, visible) && !visible && entry->route) entry->feature->Close();
       entry->feature->Observe();
     });

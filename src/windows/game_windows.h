@@ -43,6 +43,7 @@ class GameWindows final : public MainTasks {
   // Whether the table has a window of this kind. Without one, no button for it is needed.
   bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
   // These are described at WindowSlot.
+  bool IsOpen(GameWindowKind kind) const { return kind == window || kind == behind; }
   void Open(GameWindowKind kind);
   void Show(GameWindowKind kind);
   void ShowQuestion(GameWindowKind kind);

@@ -122,7 +122,7 @@ void EmblemEditor::Observe() {
   } else if (picker.CurrentPhase() == EmblemImagePicker::Phase::Cancelled) {
     picker.Forget();
   }
-  const bool open = slot.Window() == GameWindowKind::ResidenceEmblem;
+  const bool open = slot.IsOpen(GameWindowKind::ResidenceEmblem);
   if (open && autoPick && !source && !picker.Busy()) {
     autoPick = false;
     PickEmblemImage();

@@ -7,6 +7,7 @@ namespace orvessa {
 
 GameWindowKind WindowSlot::Window() const { return host.Window(); }
 bool WindowSlot::Has(GameWindowKind kind) const { return host.Has(kind); }
+bool WindowSlot::IsOpen(GameWindowKind kind) const { return host.IsOpen(kind); }
 void WindowSlot::Open(GameWindowKind kind) { host.Open(kind); }
 void WindowSlot::Show(GameWindowKind kind) { host.Show(kind); }
 void WindowSlot::ShowQuestion(GameWindowKind kind) { host.ShowQuestion(kind); }

@@ -25,6 +25,8 @@ class WindowSlot {
 
   GameWindowKind Window() const;
   bool Has(GameWindowKind kind) const;
+  // Whether the window is open, perhaps behind a question.
+  bool IsOpen(GameWindowKind kind) const;
   // Opens the window for the player, and runs its Open. Show and Open do nothing for a kind without a window, or with a
   // disabled one.
   void Open(GameWindowKind kind);
