@@ -42,7 +42,7 @@ void ChatHud::Observe() {
   // The tab of a party or clan that has ended stays while the player writes there: on another tab, the line would go to
   // others.
   const int tab = unread.Selected();
-  const bool writes = !hudText.empty() || (input && input->HasFocus());
+  const bool writes = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
   if (!HasTab(tab) || (!writes && !ChatChannelAvailable(Stores(), HudChatTabs[tab].type))) Select(0);
   if (!visible) return dictation.Cancel();
   dictation.PollDictation();
