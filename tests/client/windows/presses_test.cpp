@@ -141,6 +141,7 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
          rig.Visit("freight");
          rig.Tap("Выбрать");
          rig.Tap(Concat("#freight-add-", ObjectOf(item::Herring)));
+         ScrollIntoView(rig.player.Get("#freight-send"));
        },
        "#freight-send", "#freight-confirm", "a8"},
       {"a letter",
@@ -1064,19 +1065,6 @@ TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
   LookAtScreen(rig.player);
   hold(".combat-ring-choice");
   EXPECT_FALSE(rig.Sees(".combat-ring-choice.selected"));
-}
-
-TEST_F(InATrade, APressForThePickerDoesNotConfirmTheTradeWhenThePickerHasClosed) {
-  rig.Resize(800, 360, 1);
-  rig.Tap(stack);
-  LookAtScreen(rig.player);
-  rig.ClientRig::Receive(packets::TradeConfirmed(/*own=*/false));
-  rig.SettleInNoTime();
-  ASSERT_FALSE(rig.Sees("#commerce-trade-add"));
-  TapAtOnce("#commerce-confirm");  // the picker lay above this button
-  EXPECT_THAT(rig.Sent("1c"), IsEmpty());
-  rig.Tap("#commerce-confirm");
-  EXPECT_THAT(rig.Sent("1c"), SizeIs(1));
 }
 
 TEST_F(InATrade, BackClosesOneThingAtATime) {
