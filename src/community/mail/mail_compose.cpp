@@ -227,14 +227,16 @@ void MailWindow::BuildSendReview(Parent body) {
   if (!draft.subject.empty()) ToolkitUI::Text(view, draft.subject, "mail-heading");
   if (!draft.body.empty()) ToolkitUI::Text(view, draft.body, "mail-message");
 
+  // "Назад" lies where the question was asked, so that a repeated press sends nothing.
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
-  ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
-  PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
-                                  {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
                        {.name = "mail-confirm-send",
                         .kind = ButtonKind::Confirm,
                         .enabled = store.ObstacleToSend(Bag().Ostra()).empty()});
+  ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
+  PressOnBack(
+      slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
+                          {.name = "mail-review-back", .kind = ButtonKind::Weighty, .enabled = !store.Pending()}));
 }
 
 }  // namespace orvessa
