@@ -206,7 +206,7 @@ void LobbyScreen::HeaderActions(Parent header, const Lobby& lobby) {
 void LobbyScreen::CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character) {
   const Ref<Element> row = ToolkitUI::Box(list, "row lobby-character-row");
   row->SetName(Concat("lobby-row-", character.objectId));
-  const Ref<ui::Button> button = row->Add<ui::Button>(Concat(character.name, L::T(" · ур. "), character.level));
+  const Ref<ui::Button> button = row->Add<ui::Button>(Concat(character.name, " Lv: ", character.level));
   button->SetName(Concat("lobby-character-", character.objectId));
   button->tooltip = button->Text();
   button->AddClass("lobby-character-name");

@@ -30,7 +30,7 @@ class EntryTest : public testing::Test, public LobbyRig {
 TEST(Lobby, ThePortraitFollowsTheChoiceAndGoesWithTheLobby) {
   LobbyRig rig;
   const CharacterPreview& preview = rig.features.preview;
-  EXPECT_TRUE(rig.Sees("Персонажи · 5 / 7") && rig.Sees("Мирта · ур. 76"));
+  EXPECT_TRUE(rig.Sees("Персонажи · 5 / 7") && rig.Sees("Мирта Lv: 76"));
   EXPECT_FALSE(rig.Sees("Выбери персонажа"));
   rig.Until([&] { return preview.Model() == "character-fmagic"; });
 
@@ -143,7 +143,7 @@ TEST(Lobby, ACharacterIsCreatedAsChosenOnceItsNameIsAccepted) {
 
   const CharacterSlot made = rig.servers.Characters().back();
   EXPECT_EQ(std::tuple(made.name, made.race, made.classId, made.sex, made.face), std::tuple("Миртан", 1, 25, 1, 1));
-  EXPECT_EQ(rig.player.Text(".lobby-character-name.selected"), "Миртан · ур. 1");
+  EXPECT_EQ(rig.player.Text(".lobby-character-name.selected"), "Миртан Lv: 1");
 
   rig.Play(
       "tap #lobby-create\n tap #lobby-name\n text Лиора\n tap #lobby-create-confirm\n see занято\n tap #lobby-close");
@@ -184,7 +184,7 @@ TEST(Lobby, OnALowScreenTheListMovesToWhatIsNew) {
   rig.servers.Fail(SandboxStep::Delete, SandboxFault::Refuse(3));
   rig.Play("tap #lobby-delete\n tap #lobby-delete-confirm\n see Главу клана");
   untilInView(".lobby-notice");
-  rig.Play("tap #lobby-create\n tap #lobby-name\n text Нова\n tap #lobby-create-confirm\n see Нова · ур.");
+  rig.Play("tap #lobby-create\n tap #lobby-name\n text Нова\n tap #lobby-create-confirm\n see Нова Lv");
   untilInView(".lobby-character-name.selected");
 }
 
