@@ -60,7 +60,7 @@ void ShopView::ShowGoodsCard(const Ref<Element>& anchor, const PricedItem& row, 
   };
   const auto footer = [&](Ref<Element> box) { BuildCardFooter(box, row, fromDeal); };
   slot.toolkit.ShowTooltip(shown, anchor, {.footer = footer, .icon = icon, .content = content},
-                           "tooltip-item commerce-goods-card");
+                           "tooltip-item tooltip-high commerce-goods-card");
 }
 
 // Places the price under the name.

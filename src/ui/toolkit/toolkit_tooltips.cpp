@@ -15,7 +15,7 @@ namespace orvessa {
 namespace {
 
 constexpr double HoldSeconds = 0.42, WatchSeconds = 0.1;
-constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7;
+constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7, NarrowestCard = 240;
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
@@ -76,16 +76,29 @@ struct LiveTip {
   }
 };
 
-// Places the card below the anchor if there is room, else above it; always inside the layer.
+// Places the card below the anchor if there is room, else above it, else beside it at the lower edge, as narrow as
+// necessary; always inside the layer. Over the anchor, a second press would hit one of the card's buttons. At the lower
+// edge, a second press on a card's button would hit one of the window's: where that could spend something, the class
+// `tooltip-high` puts the card at the upper edge.
 void PlaceCard(const Ref<Element>& card, const Rect& anchor) {
   const Rect layer = card->Parent()->PanelRect(), own = card->LayoutRect();
   card->Set(style::MaxHeight, std::max(0.f, layer.height - 2 * LayerMargin));
-  float y = anchor.y + anchor.height - layer.y + AnchorGap;
+  float x = anchor.x - layer.x, y = anchor.y + anchor.height - layer.y + AnchorGap;
   if (y + own.height > layer.height - LayerMargin) y = anchor.y - layer.y - own.height - AnchorGap;
+  if (y < LayerMargin) {
+    const float right = x + anchor.width + AnchorGap, left = x - AnchorGap;
+    const float roomRight = layer.width - LayerMargin - right, roomLeft = left - LayerMargin;
+    const bool atRight = roomRight >= std::min(own.width, roomLeft);
+    if (const float room = atRight ? roomRight : roomLeft; room >= NarrowestCard) {
+      card->Set(style::MaxWidth, room);
+      x = atRight ? right : left - own.width;
+      y = card->HasClass("tooltip-high") ? 0 : layer.height;
+    }
+  }
   const auto inside = [](float at, float room) {
     return std::isfinite(at) ? Clamp(at, LayerMargin, std::max(LayerMargin, room - LayerMargin)) : LayerMargin;
   };
-  card->Set(style::Left, inside(anchor.x - layer.x, layer.width - own.width));
+  card->Set(style::Left, inside(x, layer.width - own.width));
   card->Set(style::Top, inside(y, layer.height - own.height));
 }
 

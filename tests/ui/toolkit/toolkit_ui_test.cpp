@@ -461,6 +461,29 @@ TEST_F(Toolkit, ATipOpensAfterAStillHoldAndStaysInsideTheLayer) {
   EXPECT_NEAR(card.y + card.height, 343, 0.01);
 }
 
+TEST_F(Toolkit, ACardDoesNotLieOnItsThing) {
+  const Ref<Element> thing = ToolkitUI::Box(screen);
+  thing->Set(style::Position, Position::Absolute).Set(style::Width, 200).Set(style::Height, 60);
+  std::string text;
+  for (const int lines : {3, 40}) {
+    for (int line = 0; line < lines; ++line) text += "острый и тяжёлый меч\n";
+    for (const float left : {0, 100, 300, 600}) {
+      for (const float top : {0, 170, 340}) {
+        SCOPED_TRACE(Concat(lines, " lines, at ", left, ", ", top));
+        thing->Set(style::Left, left).Set(style::Top, top);
+        player.Frame();
+        toolkit.ShowTooltip("Меч", text, thing);
+        player.Frame();
+        const Rect card = player.Get(".tooltip")->PanelRect(), place = thing->PanelRect();
+        EXPECT_TRUE(card.MaxX() <= place.x || card.x >= place.MaxX() || card.MaxY() <= place.y ||
+                    card.y >= place.MaxY());
+        EXPECT_TRUE(card.x >= 4 && card.y >= 4 && card.MaxX() <= 796 && card.MaxY() <= 396);
+        EXPECT_GT(card.width, 240);
+      }
+    }
+  }
+}
+
 TEST_F(Toolkit, ItemTextsBecomeProseGridsAndRows) {
   const std::pair<std::string, std::string> table[] = {
       {"a: 1\n\nКрит. удар: 2\nc: 3\nprose\n\nmore\nd: 4",
