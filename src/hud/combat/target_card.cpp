@@ -23,6 +23,13 @@ constexpr std::size_t MaximumClanRequests = 64;
 
 double HealthOf(const WorldEntity& actor) { return actor.dead ? 0 : actor.hp; }
 
+Color NameColor(int targetMinusPlayer) {
+  using enum TargetConColor::Band;
+  const TargetConColor::Band band = TargetConColor::For(targetMinusPlayer);
+  // The original dark blue is unreadable on the glass of the card.
+  return band == MuchWeaker ? TargetConColor::Rgb(116, 159, 221) : TargetConColor::ColorOf(band);
+}
+
 void KeepClicks(const Ref<Element>& element) {
   element->On<Click>([](Click& click) { click.Stop(); });
 }
@@ -164,7 +171,7 @@ void TargetCard::ShowFarmLock() {
 void TargetCard::ColorName() {
   const int level = c.Player() ? c.Player()->level : 0;
   if (level < 1 || std::exchange(shownPlayerLevel, level) == level) return;
-  name->Set(style::TextColor, TargetConColor::ColorOf(TargetConColor::For(targetLevel - level)));
+  name->Set(style::TextColor, NameColor(targetLevel - level));
   name->tooltip = L::T("Уровень цели: ") + std::to_string(targetLevel);
 }
 
