@@ -26,7 +26,7 @@ double HealthOf(const WorldEntity& actor) { return actor.dead ? 0 : actor.hp; }
 Color NameColor(int targetMinusPlayer) {
   using enum TargetConColor::Band;
   const TargetConColor::Band band = TargetConColor::For(targetMinusPlayer);
-  // The original dark blue is unreadable on the glass of the card.
+  // That band's dark blue is unreadable on the glass of the card.
   return band == MuchWeaker ? TargetConColor::Rgb(116, 159, 221) : TargetConColor::ColorOf(band);
 }
 
