@@ -273,7 +273,6 @@ void MailStore::ObserveInventory(std::int64_t bagRevision) {
   if (!before || before == bagRevision) return;
   itemsReady = false;
   inventoryChangedWhileLoading |= Operation() == MailOperation::Items;
-  if (Mutation() != MailOperation::Send) draft.items.clear();
   ++revision;
 }
 

@@ -50,7 +50,7 @@ class MailStore {
   // Returns whether the packet was meant for this store. A DataError leaves the store unchanged.
   bool Apply(ByteSpan packet, double now = 0);
   void Observe(double now);
-  // Any change of the bag outdates the list of items, and empties the selection.
+  // After any change of the bag, no items can be sent until their list has been loaded again.
   void ObserveInventory(std::int64_t bagRevision);
   void ServerMessage(const SystemMessage& message);
   // Both end the request of this generation, if it is still out. After Fail its outcome is unknown; Refuse means that

@@ -100,7 +100,7 @@ void ChatWindow::BuildInput(ToolkitUI::Parent row) {
                             .placeholder = L::T("Сообщение")});
   ToolkitKeyboardSubmit::Bind(input, [this] { slot.toolkit.Run([this] { return SendChat(); }, true).Detach(); });
   slot.toolkit.Request(row, L::T("Отправить"), [this] { return SendChat(); },
-                       {.name = "chat-submit", .kind = ButtonKind::Primary, .enabled = !lines.Sending()});
+                       {.name = "chat-submit", .kind = ButtonKind::Primary, .enabled = lines.CanSay(channel)});
 }
 
 Task<> ChatWindow::SendChat() {

@@ -152,11 +152,11 @@ TEST_F(Mail, AConfirmedLetterLeavesTheForm) {
   EXPECT_TRUE(mail.WantsOutboxRefresh());
 }
 
-TEST_F(Mail, AChangeOfTheBagTakesTheItemsOutOfTheLetter) {
+TEST_F(Mail, AfterAChangeOfTheBagTheItemsHaveToBeLoadedAgain) {
   Write();
   ASSERT_TRUE(mail.Select(71, 3));
   mail.ObserveInventory(1);
-  EXPECT_TRUE(mail.Selected().empty() && !mail.ItemsReady());
+  EXPECT_EQ(mail.ObstacleToSend(1000), "Обновите список предметов для вложений.") << "else an empty letter is paid for";
   ASSERT_TRUE(mail.BeginItems(0));
   mail.ObserveInventory(2);
   Take(packets::SendableItemsStart(0));
