@@ -130,6 +130,11 @@ void MailStore::ApplyItems(MailPacket mail) {
     return;
   }
   available = std::move(mail.items);
+  // The rest of the letter's items stays chosen: nobody means to pay for an empty letter.
+  std::erase_if(draft.items, [this](const auto& chosen) {
+    const auto item = std::ranges::find(available, chosen.first, &InventoryItem::objectId);
+    return item == available.end() || item->count < chosen.second;
+  });
   announcedItems.reset();
   operation.End();
   itemsReady = active && !inventoryChangedWhileLoading;

@@ -172,7 +172,6 @@ bool MailStore::Edit(MailDraft next) {
 
 bool MailStore::BeginItems(double now) {
   if (!CanLoadItems()) return false;
-  draft.items.clear();
   itemsReady = inventoryChangedWhileLoading = false;
   available.clear();
   announcedItems.reset();

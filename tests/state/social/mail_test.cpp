@@ -157,6 +157,9 @@ TEST_F(Mail, AfterAChangeOfTheBagTheItemsHaveToBeLoadedAgain) {
   ASSERT_TRUE(mail.Select(71, 3));
   mail.ObserveInventory(1);
   EXPECT_EQ(mail.ObstacleToSend(1000), "Обновите список предметов для вложений.") << "else an empty letter is paid for";
+  Write();
+  EXPECT_EQ(mail.Selected().size(), 1u);
+  EXPECT_EQ(mail.ObstacleToSend(1000), "");
   ASSERT_TRUE(mail.BeginItems(0));
   mail.ObserveInventory(2);
   Take(packets::SendableItemsStart(0));
