@@ -74,8 +74,9 @@ class Imports : public ModelSite {
     Step();
     const int objects = LiveObjectCount();
     for (const bool hostEnds : {false, true}) {
-      bool through = false;
-      for (int frames = 0; !through; ++frames) {
+      bool through = false, cancelled = false;
+      for (int frames = 0; !through || !cancelled; ++frames) {
+        if (through) frames = 0;  // the workers were so fast that there was no wait
         CancelSource wanted;
         Task<T> load = begin(wanted.Token());
         for (int i = 0; i < frames && !load.IsCompleted(); ++i) {
@@ -83,11 +84,11 @@ class Imports : public ModelSite {
           Step();
         }
         through = load.IsCompleted();
+        cancelled |= !through;
         if (through) drop(Await(std::move(load)));
         hostEnds ? void(parts.emplace(host, site.storage)) : wanted.Cancel();
         if (!through) EXPECT_THROW(Await(std::move(load)), CancelledError) << frames;
         ExpectNothingHeld(objects);
-        EXPECT_TRUE(!through || frames > 1);
       }
     }
   }
