@@ -165,7 +165,7 @@ void BuildPowerSettings(SettingsContext& context, ToolkitUI::Parent page) {
 
 void BuildNameplateSettings(ToolkitUI::Parent page) {
   SyncedPage(page).Select(L::T("Имена над головой"), "settings-graphics-nameplates",
-                          {L::T("Близко · 5 м"), L::T("Обычно · 8 м"), L::T("Далеко · 15 м")}, Graphics::Nameplates,
+                          {L::T("Близко · 8 м"), L::T("Обычно · 15 м"), L::T("Далеко · 25 м")}, Graphics::Nameplates,
                           Graphics::SetNameplates);
 }
 

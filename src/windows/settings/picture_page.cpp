@@ -84,8 +84,8 @@ void AddComfortRows(const SyncedPage& rows) {
       L::T("Цветовое зрение"), "settings-display-color-vision",
       {L::T("Обычное"), L::T("Протанопия (красный)"), L::T("Дейтеранопия (зелёный)"), L::T("Тританопия (синий)")},
       Display::Vision, Display::SetColorVision,
-      L::T("Перераспределяет цвета, которые сложно различать, — легче отличать эффекты и метки. Не зависит от "
-           "профиля."));
+      L::T("Перераспределяет цвета, которые сложно различать, — легче отличать полоски HP и MP, эффекты и метки. Не "
+           "зависит от профиля."));
 }
 
 void AddBacklightRows(const SyncedPage& rows, const DeviceFacts& facts) {
