@@ -150,16 +150,6 @@ TEST_F(Inventory, ShotsLimitsAndCooldowns) {
   EXPECT_EQ(store.ContentRevision(), content);
 }
 
-TEST_F(Inventory, TheMoneyInTheBagCountsUntilThePurseIsTold) {
-  Take(ItemList({Item(5, 300)}));
-  EXPECT_EQ(store.Ostra(), 300);
-  Take(ItemList({}));
-  EXPECT_EQ(store.Ostra(), 0) << "he has spent it all";
-  Take(Currency(0, 1));
-  Take(ItemList({Item(5, 300)}));
-  EXPECT_EQ(store.Ostra(), 0);
-}
-
 TEST_F(Inventory, AResetForgetsTheSessionButNotTheLimits) {
   const EquippedSlot sword{7, 1, 2, 3, 4, 5, 6};
   for (const Bytes& packet :

@@ -11,7 +11,6 @@ namespace orvessa {
 namespace {
 
 constexpr int AnnouncementPhase = 1, ItemsPhase = 2;
-constexpr std::int32_t OstraItemId = 57;
 constexpr int SkillRecordSize = 18, CooldownRecordSize = 16;
 constexpr int MaximumBasicActions = 16381, MaximumSlotLimit = 0xFFFF, MaximumRecipeLimit = 8190;
 constexpr Byte AllEquipmentSlots[] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xF0};
@@ -130,9 +129,6 @@ void InventorySkillsStore::PublishItems(ItemMap next, bool countAsNewSet) {
   if (countAsNewSet || !SameIds(next, *items)) ++itemSetRevision;
   items = Fresh(std::move(next));
   ++ownRevision;
-  // Some servers report the purse and the occupied slots only when they change. Until then the money in the bag counts.
-  const auto money = std::ranges::find(*items, OstraItemId, [](const auto& entry) { return entry.second->itemId; });
-  if (occupiedSlots == 0) ostra = money == items->end() ? 0 : money->second->count;
 }
 
 void InventorySkillsStore::EquipmentList(WireReader& reader) {
