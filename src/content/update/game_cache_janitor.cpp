@@ -1,6 +1,7 @@
 #include "content/update/game_cache_janitor.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <optional>
 
@@ -88,12 +89,11 @@ void RemoveEmptyFolders(const FilePath& folder) {
   std::filesystem::remove(folder, notEmpty);
 }
 
-bool CarryOver(const FilePath& path, const FilePath& target, UtcTicks writtenUntil) {
+bool CarryOver(const FilePath& path, const FilePath& target) {
   bool moved = false;
   IgnoringDiskFaults([&] {
     const auto source = InfoOf(path);
-    if (!source || !IsFile(*source) || source->written > writtenUntil) return;
-    if (ChunkedFileAssembler::IsTemporary(target) || HasLink(target)) return;
+    if (!source || !IsFile(*source) || ChunkedFileAssembler::IsTemporary(target) || HasLink(target)) return;
     MakeFolders(target.parent_path());
     MoveFile(path, target, Existing::Keep);
     moved = true;
@@ -126,7 +126,7 @@ class GameCacheJanitor::Sweep {
 
     for (const Step& step : steps) {
       token.ThrowIfCancelled();
-      const bool moved = step.target && CarryOver(step.path, *step.target, cutoff);
+      const bool moved = step.target && CarryOver(step.path, *step.target);
       result.moved += moved;
       if (moved || Delete(step.path, cutoff)) {
         downloader.VerifiedFiles().Forget(step.path);
@@ -179,12 +179,14 @@ class GameCacheJanitor::Sweep {
     }
   }
 
-  // Plans a folder without a kept root. Recently changed files stay until the next release.
+  // Plans a folder without a kept root. While it has a recently changed file, it may be in use, and stays whole.
   void PlanTree(const std::string& relative) {
+    std::vector<FileInfo> files = Inside(cache / relative, true);
+    std::erase_if(files, std::not_fn(IsFile));
+    if (std::ranges::any_of(files, [this](const FileInfo& file) { return file.written > cutoff; })) return;
     const auto carry = CarryOf(relative);
-    for (const FileInfo& file : Inside(cache / relative, true)) {
+    for (const FileInfo& file : files) {
       token.ThrowIfCancelled();
-      if (!IsFile(file) || file.written > cutoff) continue;
       steps.push_back({file.path});
       if (carry && IsBelow(file.path, carry->from))
         steps.back().target = carry->to / file.path.lexically_relative(carry->from);

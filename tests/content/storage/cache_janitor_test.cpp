@@ -59,18 +59,16 @@ TEST_F(JanitorTest, CarriesFilesOverOnlyWhenThereIsNoDoubt) {
   EXPECT_FALSE(InfoOf(cache / "content/world/v1"));
 }
 
-// A file is fresh when the player has just fetched it, quits, and starts again at once to get the update.
-TEST_F(JanitorTest, AFreshFileHoldsBackOnlyItself) {
-  const std::string kept = "v2/" + H('2'), old = "v1/" + H('1');
+TEST_F(JanitorTest, AFreshFileKeepsItsWholeFolder) {
+  const std::string old = "v1/" + H('1');
   Aged("content/world/" + old + "/map/seen");
   Aged("content/world/" + old + "/map/just seen", 60);
   Aged("databases/v1/names");
   Aged("databases/v1/names in use", 60);
 
-  EXPECT_EQ(janitor.SweepAssets(*downloader, {.roots = {"content/world/" + kept}}).ToString(),
-            "1 files, 0 MB, carried over 1");
-  EXPECT_THAT(FilesIn(cache / "content/world"), ElementsAre(old + "/map/just seen", kept + "/map/seen"));
-  EXPECT_THAT(FilesIn(cache / "databases"), ElementsAre("v1/names in use"));
+  EXPECT_EQ(janitor.SweepAssets(*downloader, {.roots = {"content/world/v2/" + H('2')}}).ToString(), "0 files, 0 MB");
+  EXPECT_THAT(FilesIn(cache / "content/world"), ElementsAre(old + "/map/just seen", old + "/map/seen"));
+  EXPECT_THAT(FilesIn(cache / "databases"), ElementsAre("v1/names", "v1/names in use"));
 }
 
 TEST_F(JanitorTest, WhatItSparesKeepsItsFolderAndWhatItDeletesIsAssembledAgain) {
