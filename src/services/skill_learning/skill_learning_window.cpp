@@ -91,7 +91,8 @@ void SkillAcquisitionWindow::Reset() {
 }
 
 void SkillAcquisitionWindow::Key(ViewKey& key) const {
-  key.Add(store.Revision(), Bag().ContentRevision(), SkillPoints(), wait.current, notice, priceShown);
+  key.Add(store.Revision(), Bag().ContentRevision(), SkillPoints(), wait.current, notice, priceShown,
+          prefetch.has_value());
 }
 
 Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::int32_t level, bool acquire) {

@@ -39,6 +39,16 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_FALSE(rig.Enabled("#npc-skill-learn-7002-5"));
 }
 
+TEST(SkillLearning, WaitsForThePriceButNotForever) {
+  WindowRig rig;
+  rig.Mute("73");
+  rig.Visit("learn_skills");
+  EXPECT_FALSE(rig.Enabled("#npc-skill-learn-7001-5"));
+  const auto& offers = rig.windows.Get<SkillAcquisitionWindow>().store.Offers();
+  rig.Advance(SkillAcquisitionWindow::PrefetchSeconds * offers.size() + 1);
+  EXPECT_TRUE(rig.Enabled("#npc-skill-learn-7001-5"));
+}
+
 TEST_F(SkillLearningWindow, AClanLearnsFromTheHerald) {
   rig.Tap("#window-close");
   rig.Command("give 57 5000");
