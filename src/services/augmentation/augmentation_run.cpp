@@ -191,7 +191,7 @@ void AugmentationWindow::AddResult(ResultKind kind, std::int32_t objectId, std::
     failedAt = Now();
     notice = reason;
   }
-  results.push_back({kind, objectId, itemId, item ? item->enchant : 0, stoneItemId, option, std::move(reason)});
+  results.push_back({kind, objectId, itemId, item ? item->enchant : 0, runStone, option, std::move(reason)});
   Changed();
 }
 

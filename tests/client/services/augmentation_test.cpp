@@ -66,6 +66,17 @@ TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
   EXPECT_EQ(Ends(), std::vector{Kind::Removed});
 }
 
+TEST_F(Augmenting, TheResultNamesTheStoneThatWasSpentEvenIfItWasTheLast) {
+  rig.Command(Concat("give ", GreatLifeStone));
+  rig.Tap("#augment-stone-slot");
+  rig.Tap(Concat("#augment-stone-", GreatLifeStone));
+  rig.Tap(Concat(".augment-tile.item-of-", TideBlade));
+  rig.Tap("#augment-go");
+  rig.Advance(2);
+  ASSERT_EQ(Ends(), std::vector{Kind::Applied});
+  EXPECT_EQ(window().Results().front().stoneItemId, GreatLifeStone);
+}
+
 TEST_F(Augmenting, OfTwoEqualBladesTheWornOneIsMarked) {
   rig.Command(Concat("give ", TideBlade));
   rig.Command(Concat("wear ", TideBlade));
