@@ -51,14 +51,12 @@ void AugmentationWindow::StopAfterCurrent() {
 
 void AugmentationWindow::Observe() {
   store.Observe(Now());
-  // While the item list is incomplete, a missing item is not necessarily gone.
-  const bool whole = !Bag().SnapshotPending();
   const auto gone = [this](std::int32_t id) { return id != current && !Bag().FindItem(id); };
-  if (whole && std::erase_if(queue, gone) > 0) Changed();
+  if (std::erase_if(queue, gone) > 0) Changed();
   if (step == Step::Removing) return ObserveRemoval();
   if (!running) return;
   if (!Current()) return StopRun();
-  if (whole && !store.Pending()) Advance();
+  if (!store.Pending()) Advance();
 }
 
 void AugmentationWindow::Advance() {

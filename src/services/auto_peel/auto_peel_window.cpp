@@ -99,8 +99,7 @@ void AutoPeelWindow::Observe() {
   const bool overdue = Now() - sentAt > ReplySeconds;
   if (phase == Phase::Probing && overdue) Go(Phase::Idle, L::T("Ответ не получен. Выберите коробку ещё раз."));
   if (Running() && awaiting && overdue) Finish(L::F("Ответ не получен. Открыто: {0}.", ServiceAmount(opened)));
-  // While the item list is incomplete, a missing stack is not necessarily gone.
-  if (phase == Phase::Running && !awaiting && Now() >= nextAt && !Bag().SnapshotPending()) RequestBox();
+  if (phase == Phase::Running && !awaiting && Now() >= nextAt) RequestBox();
 }
 
 void AutoPeelWindow::Stop() {

@@ -161,8 +161,6 @@ void EnchantBatch::Observe() {
     if (running) Stop();
     return;
   }
-  // While the item list is incomplete, a missing item is not necessarily gone.
-  if (desk.Bag().SnapshotPending()) return;
   const auto gone = [this](std::int32_t id) { return id != current && !desk.Bag().FindItem(id); };
   if (std::erase_if(items, gone) > 0) desk.Changed();
 

@@ -179,8 +179,6 @@ void EnchantMass::Reset() {
 }
 
 void EnchantMass::Observe(bool free) {
-  // While the item list is incomplete, a missing item is not necessarily gone.
-  if (desk.Bag().SnapshotPending()) return;
   if (std::erase_if(selection, [this](std::int32_t id) { return !desk.Bag().FindItem(id); }) > 0) {
     checkDue = true;
     desk.Changed();

@@ -128,17 +128,6 @@ TEST_F(Enchanting, ABagThatNeverShowsTheResultEndsTheRun) {
   EXPECT_THAT(rig.Sent(Attempts), SizeIs(1));
 }
 
-TEST_F(Enchanting, HalfAListOfTheBagTakesNothingAway) {
-  Choose({Greatsword, TideBlade});
-  rig.Receive(packets::ItemListStart(5));
-  ASSERT_TRUE(rig.client.stores.inventorySkills.SnapshotPending());
-  rig.Sent();
-  Start("#item-enchant-confirm", "#item-enchant-prompt-accept");
-  rig.Advance(1);
-  EXPECT_THAT(rig.Sent(Attempts), IsEmpty());
-  EXPECT_THAT(window().batch.Items(), SizeIs(2));
-}
-
 struct MassEnchanting : Enchanting {
   void Select() {
     rig.Tap("#item-enchant-mode-mass");
