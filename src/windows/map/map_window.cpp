@@ -35,6 +35,12 @@ void MapWindow::BuildRadar(ToolkitUI::Parent hud) {
   radar->On<Click>([this] { slot.Open(GameWindowKind::Map); });
 }
 
+void MapWindow::Observe() {
+  // Behind a question, the full map counts as shown, so that it keeps its place and the objective that it follows.
+  if (slot.IsOpen(GameWindowKind::Map) && slot.Window() != GameWindowKind::Map) map.atlas.drawnAt = Now();
+  map.Update();
+}
+
 void MapWindow::Reset() {
   map.Reset();
   radarFallsBack = false;

@@ -20,7 +20,7 @@ class MapWindow final : public GameWindow {
   WorldMiniMap map;
 
  private:
-  void Observe() override { map.Update(); }
+  void Observe() override;
   void Reset() override;
   WindowFrame Frame() const override;
   void Key(ViewKey&) const override {}

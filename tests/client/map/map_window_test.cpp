@@ -119,6 +119,9 @@ TEST(Map, AFocusedObjectiveIsFollowedOnTheWorldMapUntilItIsGone) {
   rig.map.objectives.Put(camp);
   rig.Settle();
   EXPECT_EQ(rig.map.AtlasViewport().Center(), WorldMapProjection::ToMap(camp.point));
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-reject");
+  EXPECT_EQ(rig.map.AtlasViewport().Center(), WorldMapProjection::ToMap(camp.point));
   rig.map.objectives.Remove("camp");
   rig.Settle();
   EXPECT_TRUE(rig.map.AtlasViewport().Screen(MapPointOf(rig.map.Player()->position)));
