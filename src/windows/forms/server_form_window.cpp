@@ -21,7 +21,7 @@ bool ServerFormWindow::Apply(const WorldPacket& packet) {
 void ServerFormWindow::Accept(TavrinForm next) {
   const bool update = form && form->id == next.id;
   if (update && next.revision < form->revision) return;
-  if (!next.opens && !(update && IsShown())) return;
+  if (!next.opens && !(update && slot.IsOpen(GameWindowKind::ServerForm))) return;
   if (!update) {
     Leaving();
     inputs.clear();
@@ -35,7 +35,7 @@ void ServerFormWindow::Accept(TavrinForm next) {
   receivedAt = Now();
   deadline.reset();
   notice.clear();
-  slot.Show(GameWindowKind::ServerForm);
+  if (form->opens) slot.Show(GameWindowKind::ServerForm);
 }
 
 void ServerFormWindow::Observe() {

@@ -207,10 +207,14 @@ TEST(Form, OnlyAFreshUpdateOfTheShownFormOrOneThatOpensIsTaken) {
   EXPECT_EQ(shown(true, "a", 4), "a5own");
   EXPECT_EQ(shown(false, "b", 9), "a5own");
   EXPECT_EQ(shown(false, "a", 6), "a6own");
+  rig.Command("invite-party");
+  rig.Receive(packets::ServerForm({.id = "a", .revision = 7, .title = "a7"}));
+  rig.Tap("#party-invitation-reject");
+  EXPECT_EQ(rig.player.Text(".modal-title"), "a7");
   rig.Receive(packets::ServerFormClosed("b"));
   EXPECT_TRUE(rig.windows.IsOpen());
   rig.Receive(packets::ServerFormClosed("a"));
-  EXPECT_EQ(shown(false, "a", 7), "");
+  EXPECT_EQ(shown(false, "a", 8), "");
   EXPECT_EQ(shown(true, "b", 1), "b1new");
   EXPECT_EQ(shown(false, "b", 2, 12345), "");  // its owner is not in the world
   rig.Disconnect();
