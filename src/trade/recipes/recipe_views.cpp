@@ -350,6 +350,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
   } else {
     const auto start = [this, shop] { StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop); };
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .kind = ButtonKind::Primary});
+    if (shop) SetSubject(*craft, Concat(id));  // the first offer takes the place of one that is gone
   }
   refresh();
 }

@@ -485,6 +485,28 @@ TEST_F(Presses, AFingerChallengesNobodyElse) {
   }
 }
 
+TEST_F(Presses, AFingerOrdersOnlyWhatItWasPutOn) {
+  for (const int material : {item::IronOre, item::WolfPelt, item::BoarTusk, item::Wormwood, item::Herring})
+    rig.Command(Concat("give ", material, " 30"));
+  for (const char* command : {"give 57 5000", "workshop", "target Горан"}) rig.Command(command);
+  rig.features.panel->shortcuts.recipeBookSkill(172);
+  rig.Settle();
+  rig.Tap("#recipe-visit");
+  const RecipesStore& store = rig.windows.Get<RecipesWindow>().store;
+  constexpr int Swords = 2, Potions = 3;
+  for (const bool goes : {true, false}) {
+    rig.Tap(Concat("#recipe-shop-", goes ? Swords : Potions));
+    LookAtScreen(rig.player);
+    rig.player.Press("#recipe-shop-order");
+    WireWriter offers = packets::Begin(RecipeOpcode::ShopList).D(store.ShopMakerId()).D(900).D(900).Q(0);
+    rig.Receive(offers.D(1).D(Potions).D(0).Q(5).Bytes());
+    rig.Sent();
+    rig.player.Release();
+    rig.Settle();
+    EXPECT_EQ(rig.Sent().empty(), goes);
+  }
+}
+
 TEST_F(Presses, WhoReadsATalkOnIsHeard) {
   rig.Command("link emblem");
   int page = 0;
