@@ -130,11 +130,13 @@ void MailStore::ApplyItems(MailPacket mail) {
     return;
   }
   available = std::move(mail.items);
-  // The rest of the letter's items stays chosen: nobody means to pay for an empty letter.
-  std::erase_if(draft.items, [this](const auto& chosen) {
-    const auto item = std::ranges::find(available, chosen.first, &InventoryItem::objectId);
-    return item == available.end() || item->count < chosen.second;
-  });
+  // What is left of the letter's items stays chosen: nobody means to pay for an empty letter.
+  std::map<std::int32_t, std::int64_t> left;
+  for (const InventoryItem& item : available) {
+    if (const auto chosen = draft.items.find(item.objectId); chosen != draft.items.end())
+      left[item.objectId] = std::min(chosen->second, item.count);
+  }
+  draft.items = std::move(left);
   announcedItems.reset();
   operation.End();
   itemsReady = active && !inventoryChangedWhileLoading;

@@ -168,6 +168,15 @@ TEST_F(Mail, AfterAChangeOfTheBagTheItemsHaveToBeLoadedAgain) {
   EXPECT_EQ(mail.Notice(), "Инвентарь изменился. Обновите список предметов.");
 }
 
+TEST_F(Mail, ALetterKeepsWhatIsLeftOfAnItem) {
+  Write();
+  ASSERT_TRUE(mail.Select(70, 900) && mail.Select(71, 4));
+  ASSERT_TRUE(mail.BeginItems(0));
+  Take(packets::SendableItemsStart(1));
+  Take(packets::SendableItems({Item(71, 9001, 3)}));
+  EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{71, 3}}));
+}
+
 TEST_F(Mail, TheItemsAreLoadedAgainAfterARefusalAndInANewWindow) {
   constexpr int TooSoon = 2969;
   for (const bool refused : {true, false}) {
