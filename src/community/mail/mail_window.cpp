@@ -49,7 +49,9 @@ void MailWindow::Close() {
 
 void MailWindow::Reset() {
   Close();
-  store.Reset();
+  // The player goes on with his letter, unless it may have been sent.
+  const bool keeps = slot.client.reconnecting && store.Mutation() != MailOperation::Send;
+  store.Reset(keeps ? store.Draft() : MailDraft());
   paging.page = 0;
   textsOpen.reset();
   inventory.ResetScroll();

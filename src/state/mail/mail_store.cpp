@@ -253,8 +253,9 @@ bool MailStore::BeginSend(double now, std::int64_t ostra) {
   return true;
 }
 
-void MailStore::Reset() {
+void MailStore::Reset(MailDraft kept) {
   MailStore fresh;
+  fresh.draft = std::move(kept);
   fresh.operation.serial = operation.serial + 1;
   fresh.revision = revision + 1;
   *this = std::move(fresh);

@@ -57,7 +57,8 @@ class MailStore {
   // it was never sent.
   void Fail(int generation, std::string text);
   void Refuse(int generation, std::string text);
-  void Reset();
+  // Clears everything. The `kept` letter becomes the draft.
+  void Reset(MailDraft kept = {});
 
   // ---- The window. Functions that return bool return false, and change nothing, when the action is not possible.
   void Activate();

@@ -150,5 +150,23 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   EXPECT_THAT(say("#chat-message"), testing::ElementsAre(support::Wire("49 'Ключ у меня' 03000000 00")));
 }
 
+TEST(AfterALostConnection, ThePlayerGoesOnWithHisLetterUnlessItMayHaveBeenSent) {
+  LostConnectionRig rig;
+  const auto write = [&] {
+    rig.Open(GameWindowKind::Mail);
+    rig.Tap("#mail-tab-compose");
+    return rig.player.Get<TextField>("#mail-recipient");
+  };
+  write();
+  rig.Type("#mail-recipient", "Эйра");
+  rig.LoseConnection();
+  EXPECT_EQ(write()->Value(), "Эйра");
+  rig.Mute("d063");
+  rig.Tap("#mail-review-send");
+  rig.Tap("#mail-confirm-send");
+  rig.LoseConnection();
+  EXPECT_EQ(write()->Value(), "");
+}
+
 }  // namespace
 }  // namespace orvessa
