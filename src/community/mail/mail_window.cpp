@@ -81,12 +81,10 @@ template <class Sender, class... A>
 Task<> MailWindow::Deliver(std::string failure, Sender sender, A... arguments) {
   const int generation = store.Generation();
   try {
-    if (!co_await sender(Session(), arguments...)) store.Fail(generation, std::move(failure));
-  } catch (const ArgumentError& refusal) {
-    store.Refuse(generation, refusal.Message());
+    if (co_await sender(Session(), arguments...)) co_return;
   } catch (const Error&) {
-    store.Fail(generation, std::move(failure));
   }
+  store.Fail(generation, std::move(failure));
 }
 
 Task<> MailWindow::RequestBoard(MailBoard board) {

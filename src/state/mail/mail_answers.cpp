@@ -314,10 +314,6 @@ void MailStore::Fail(int failed, std::string text) {
   ++revision;
 }
 
-void MailStore::Refuse(int refused, std::string text) {
-  if (operation.Waits(refused)) GiveUp(std::move(text));
-}
-
 void MailStore::ServerMessage(const SystemMessage& message) {
   if (!Busy()) return;
   std::optional<std::string> text = AnswerText(Refusals, message.id);

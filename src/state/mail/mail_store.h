@@ -39,9 +39,8 @@ struct MailDraft {
 };
 
 // The boards, the opened letter and the draft. Only one request is out at a time. The caller sends it when its Begin
-// function has returned true, and reports with Fail or Refuse that it could not be sent. A change without an answer
-// stays uncertain, and no other may begin, until the server shows its outcome. `ostra` is the money that the character
-// has.
+// function has returned true, and reports with Fail that it could not be sent. A change without an answer stays
+// uncertain, and no other may begin, until the server shows its outcome. `ostra` is the money that the character has.
 class MailStore {
  public:
   static constexpr double AnswerSeconds = 8, BlockSeconds = 30;
@@ -53,10 +52,8 @@ class MailStore {
   // After any change of the bag, no items can be sent until their list has been loaded again.
   void ObserveInventory(std::int64_t bagRevision);
   void ServerMessage(const SystemMessage& message);
-  // Both end the request of this generation, if it is still out. After Fail its outcome is unknown; Refuse means that
-  // it was never sent.
+  // Ends the request of this generation, if it is still out. Its outcome is then unknown.
   void Fail(int generation, std::string text);
-  void Refuse(int generation, std::string text);
   // Clears everything. The `kept` letter becomes the draft.
   void Reset(MailDraft kept = {});
 

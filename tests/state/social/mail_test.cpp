@@ -205,14 +205,6 @@ TEST_F(Mail, AnArrivalReloadsTheInboxUnlessALetterIsBeingWritten) {
   EXPECT_TRUE(mail.BoardReady(MailBoard::Inbox) && !mail.WantsInboxRefresh());
 }
 
-TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
-  Write();
-  ASSERT_TRUE(mail.BeginSend(0, 1000));
-  mail.Refuse(mail.Generation(), "Invalid post draft");
-  EXPECT_EQ(mail.Notice(), "Invalid post draft");
-  EXPECT_TRUE(!mail.Busy() && mail.Draft().body == "Длинное письмо" && mail.BeginSend(1, 1000));
-}
-
 TEST_F(Mail, WhatTimedOutIsBlockedForThirtySecondsAtMost) {
   mail.BeginDetails(MailBoard::Inbox, 5, 0);
   mail.Observe(8.1);
