@@ -110,8 +110,7 @@ void SocialStore::ApplyFriendAdded(WireReader& reader) {
     Demand(IsValid(entry), "Invalid added friend");
     Publish(With(*friends, entry));
   }
-  // The answer to the player's own invitation must not drop an invitation from somebody else.
-  if (friendInviter && (entry.name.empty() || EqualsNoCase(entry.name, *friendInviter))) friendInviter.reset();
+  friendInviter.reset();
   friendNews = {accepted ? FriendNews::Kind::Added : FriendNews::Kind::NotAdded, entry.name};
 }
 
