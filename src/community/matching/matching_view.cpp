@@ -206,12 +206,7 @@ void PartyMatchingWindow::BuildRoomCard(Parent list, const MatchingRoomSummary& 
 
 void PartyMatchingWindow::BuildRoom(Parent list) {
   if (!store.Room()) {
-    if (operation.Pending() && !uncertain) {
-      ToolkitUI::Loading(list);
-    } else {
-      ToolkitUI::EmptyState(list, L::T("Вы не в комнате"), "party",
-                            L::T("Выберите комнату в списке и нажмите «Войти»."));
-    }
+    ToolkitUI::EmptyState(list, L::T("Вы не в комнате"), "party", L::T("Выберите комнату в списке и нажмите «Войти»."));
     return;
   }
   const MatchingRoom& room = *store.Room();
