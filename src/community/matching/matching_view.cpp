@@ -147,6 +147,7 @@ void PartyMatchingWindow::BuildQuestion(Parent list, Parent footer) {
 // ---- The room list
 
 void PartyMatchingWindow::BuildRooms(Parent list) {
+  ToolkitUI::Text(list, L::T("Комнаты поиска группы"), "matching-title");
   if (store.Room()) {
     const bool confirmed = store.MembershipConfirmed();
     slot.toolkit.Notice(list, confirmed ? L::T("Ты уже находишься в комнате") : L::T("Сервер передал данные комнаты"),
@@ -264,6 +265,7 @@ void PartyMatchingWindow::BuildMember(Parent list, const MatchingRoomMember& mem
 // ---- The waiting list
 
 void PartyMatchingWindow::BuildWaiting(Parent list) {
+  ToolkitUI::Text(list, L::T("Игроки, которые ищут группу"), "matching-title");
   const bool ready = Ready();
   const Ref<Element> filters = ToolkitUI::Box(list, "row wrap matching-filters");
   const auto levels = [this]() -> std::optional<std::pair<std::int32_t, std::int32_t>> {
