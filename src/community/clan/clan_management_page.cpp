@@ -179,10 +179,11 @@ void ClanManagementPage::BuildMemberDetails(Parent pane, const ClanMember& membe
   const auto& details = Store().Member();
   if (!details || !EqualsNoCase(details->name, member.name)) return;
   const bool leader = IsLeader(member.name);
-  boards::Fact(pane, L::T("Ранг"), leader ? L::T("Лидер клана") : Concat(details->rank));
-  boards::Fact(pane, L::T("Подразделение"), details->unitName);
-  if (!details->title.empty()) boards::Fact(pane, L::T("Титул"), details->title);
-  if (!details->sponsor.empty()) boards::Fact(pane, L::T("Наставник / ученик"), details->sponsor);
+  std::string text =
+      Concat(leader ? L::T("Лидер клана") : Concat(L::T("Ранг "), details->rank), " · ", details->unitName);
+  if (!details->title.empty()) text += "\n" + details->title;
+  if (!details->sponsor.empty()) text += Concat("\n", L::T("Наставник / ученик: "), details->sponsor);
+  ToolkitUI::Text(pane, text, "dim");
   if (!Allows(Privilege::ManageRanks) || details->unit == ClanUnitNumber::Academy || leader) return;
   const Ref<Element> row = ToolkitUI::Box(pane, "row board-buttons");
   ToolkitUI::Text(row, L::T("Новый ранг"), "dim board-label");
