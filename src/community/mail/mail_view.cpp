@@ -128,7 +128,7 @@ void MailWindow::BuildEntry(Parent list, const MailEntry& entry) {
       {.name = Concat("mail-open-", id), .classes = "mail-letter-open", .enabled = usable && !store.Pending()});
   const Ref<Element> text = ToolkitUI::Ignored(ToolkitUI::Box(open, "mail-letter-text"));
   ToolkitUI::Ignored(ToolkitUI::Text(text, (unread ? "● " : "") + SubjectOf(entry), "mail-letter-subject"));
-  const std::string flags = Flags(entry);
+  const std::string flags = entry.hasAttachments || entry.returned ? Flags(entry) : "";
   ToolkitUI::Ignored(
       ToolkitUI::Text(text, entry.correspondent + (flags.empty() ? "" : " · " + flags), "mail-letter-sender"));
   ToolkitUI::Ignored(
