@@ -98,7 +98,7 @@ void QuestJournalStore::SettleAbort() {
   if (!quest || quest->status != Status::Started) {
     EndAbort(L::T("Сервер сообщил об отмене; задание больше не активно."));
   } else if (settles) {
-    EndAbort(L::T("Задание осталось в журнале. Его можно отменить ещё раз."));
+    EndAbort("");
   }
 }
 

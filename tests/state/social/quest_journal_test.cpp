@@ -64,8 +64,8 @@ TEST_F(QuestJournal, AnAbortEndsOnlyWithAJournalWithoutTheQuest) {
 }
 
 TEST_F(QuestJournal, AnUncertainAbortIsSettledByTheNextRefreshEitherWay) {
-  const std::pair<std::string, const char*> cases[] = {{WithoutFirst, "Сервер сообщил об отмене; задание"},
-                                                       {Journal, "Задание осталось в журнале"}};
+  const std::pair<std::string, const char*> cases[] = {
+      {WithoutFirst, "Сервер сообщил об отмене; задание больше не активно."}, {Journal, ""}};
   for (const auto& [answer, notice] : cases) {
     journal.Reset();
     Take(Journal);
@@ -80,7 +80,7 @@ TEST_F(QuestJournal, AnUncertainAbortIsSettledByTheNextRefreshEitherWay) {
     ASSERT_TRUE(journal.BeginRefresh(19));
     Take(answer);
     EXPECT_EQ(journal.PendingAbort(), 0);
-    EXPECT_TRUE(journal.Notice().starts_with(notice)) << journal.Notice();
+    EXPECT_EQ(journal.Notice(), notice);
     EXPECT_TRUE(journal.CanAbort(Second));
   }
 }
