@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// Texts that stand over the world for some seconds and fade: announcements above the shortcuts, messages at the top and
-// in the middle. They lie above the windows, and are not built with the HUD.
+// Texts that stand over the world for some seconds and fade: announcements above the shortcuts, and two groups of
+// messages where the style sheet places them. They lie above the windows, and are not built with the HUD.
 class ScreenMessages {
  public:
   explicit ScreenMessages(const HudContext& context);
