@@ -13,11 +13,15 @@ using namespace testing;
 
 // A player in a world without servers, who remembers the last page that an NPC has shown.
 struct Helper {
-  explicit Helper(int level) {
-    CharacterSlot character = SandboxCharacter("Новичок", level);
+  explicit Helper(int level) : character(SandboxCharacter("Новичок", level)) {
     character.objectId = Id;
+    Enter();
+  }
+
+  void Enter() {
     Actor player = PlayerFrom(character);
     player.tell = [this](const Bytes& packet) {
+      notices += ScreenMessage::Parse(packet).has_value();
       if (PacketKey(packet) != MessageOpcode::NpcPage) return;
       WireReader fields(packet);
       fields.Skip(1 + sizeof(std::int32_t));
@@ -45,7 +49,9 @@ struct Helper {
   static constexpr int Id = 1001;
   support::JumpingClock clock;
   World world{SandboxOptions::AllInhabitants, clock};
+  CharacterSlot character;
   std::string page;
+  int notices = 0;  // on the screen
 };
 
 TEST(SandboxQuests, AfterHisLastOneKortNamesWhoElseHasWorkOrWhatToSee) {
@@ -81,6 +87,17 @@ TEST(SandboxQuests, WhoHasBegunToTalkIsNotAnsweredByTheBeastThatHisHuntHasChosen
   helper.world.RunCommand("link quests");
   EXPECT_THAT(helper.page, HasSubstr("bypass -h quest 101"));
   EXPECT_EQ(helper.world.Find(Helper::Id)->targetId, beast);
+}
+
+TEST(SandboxQuests, ANewcomerIsToldOnceWhereToBegin) {
+  Helper helper(1);
+  for (int visit = 0; visit < 2; ++visit) {
+    helper.clock.Advance(15);
+    helper.world.Tick();
+    EXPECT_EQ(helper.notices, 1);
+    helper.world.Leave(Helper::Id);
+    helper.Enter();
+  }
 }
 
 }  // namespace

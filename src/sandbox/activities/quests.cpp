@@ -157,9 +157,9 @@ class Quests final : public Feature {
     world.Teleport(r.player, {stage->at.x, stage->at.y, stage->at.z});
   }
 
-  // Tells a player without any quest yet where to begin, if Kort is there.
+  // Tells a player on his first visit where to begin, if Kort is there.
   void Entered(Actor& player) override {
-    if (world.inhabitants < SandboxOptions::AllInhabitants || !journals[player.Id()].empty()) return;
+    if (!journals.try_emplace(player.Id()).second || world.inhabitants < SandboxOptions::AllInhabitants) return;
     world.After(WelcomeSeconds, player, [this](Actor& newcomer) {
       if (journals[newcomer.Id()].empty())
         newcomer.Tell(packets::ScreenText({.position = NearTheTop, .timeMilliseconds = 10000, .text = Welcome}));
