@@ -40,7 +40,6 @@ struct OutgoingChat {
 
   // True if the message is not blank, there is a channel, and a whisper has a valid name.
   bool IsComplete() const;
-  bool operator==(const OutgoingChat&) const = default;
 };
 // A line of the form "name is a whisper, $ speaks to the alliance and ! shouts. Anything else goes to the input's own
 // channel.
