@@ -142,9 +142,9 @@ void ClanWindow::BuildClanless(Parent body) {
                       ToolkitNoticeKind::Empty);
   const Ref<Element> row = ToolkitUI::Box(body, "row wrap board-buttons board-middle");
   const auto open = [this](ClanSearchTab at) { return [this, at] { search.OpenAt(at); }; };
-  slot.toolkit.Button(row, L::T("Моя заявка"), open(ClanSearchTab::Status), {.name = "clan-open-application"});
   slot.toolkit.Button(row, L::T("Найти клан"), open(ClanSearchTab::Clans),
                       {.name = "clan-open-search", .kind = ButtonKind::Primary});
+  slot.toolkit.Button(row, L::T("Моя заявка"), open(ClanSearchTab::Status), {.name = "clan-open-application"});
 }
 
 void ClanWindow::BuildDetails(Parent body) {
