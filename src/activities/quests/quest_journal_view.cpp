@@ -182,15 +182,15 @@ void QuestJournalWindow::BuildGoal(Parent view, const QuestJournalEntry& quest, 
 
   const Ref<Element> actions = ToolkitUI::Box(view, "row wrap quest-detail-actions");
   const std::int32_t id = quest.clientQuestId;
+  if (stage.teleport)
+    slot.toolkit.Request(actions, teleport.current == id ? L::T("Перемещение…") : L::T("Телепорт к цели"),
+                         [this, id] { return ConfirmTeleport(id); },
+                         {.name = "quest-journal-teleport",
+                          .kind = ButtonKind::Primary,
+                          .classes = "quest-action",
+                          .enabled = CanTeleport(quest)});
   slot.toolkit.Button(actions, L::T("На карте"), [this, id] { navigation.ShowQuest(id); },
                       {.name = "quest-journal-map", .classes = "quest-action", .enabled = stage.located});
-  if (!stage.teleport) return;
-  slot.toolkit.Request(actions, teleport.current == id ? L::T("Перемещение…") : L::T("Телепорт к цели"),
-                       [this, id] { return ConfirmTeleport(id); },
-                       {.name = "quest-journal-teleport",
-                        .kind = ButtonKind::Primary,
-                        .classes = "quest-action",
-                        .enabled = CanTeleport(quest)});
 }
 
 void QuestJournalWindow::BuildAbort(Parent view, const QuestJournalEntry& quest) {
