@@ -96,7 +96,7 @@ void ClanDevelopmentWindow::ObservePurchase() {
   if (!purchase || Now() - purchase->sentAt <= AnswerSeconds) return;
   purchase.reset();
   basket.running = false;
-  notice = L::T("Ответ не получен. Покупка могла пройти — проверьте инвентарь и остру.");
+  notice = L::T("Сервер не ответил. Повторите позже.");
 }
 
 // ---- The page

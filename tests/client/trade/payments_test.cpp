@@ -88,7 +88,7 @@ const Payment Payments[] = {
      "#clan-shop-buy",
      "d04f",
      5,
-     "Покупка могла пройти"},
+     "Сервер не ответил. Повторите позже."},
     {"Henna",
      {},
      Visit("henna_gift", {"#henna-offer-2"}),
