@@ -170,17 +170,17 @@ void RaidWindow::BuildDetail(Parent layout, const RaidBossEntry* boss) {
   slot.toolkit.Button(actions, pinned ? L::T("Убрать с экрана") : L::T("На экран"),
                       [this, id = boss->id] { TogglePin(id); },
                       {.name = "raid-pin", .classes = pinned ? "raid-pin on" : "raid-pin"});
-  slot.toolkit.Request(actions, L::T("Точное время"), [this] { return AskExactTimes(); },
-                       {.name = "raid-exact",
-                        .classes = "raid-exact",
-                        .enabled = Online(),
-                        .hint = L::T("Список рейдов сервера с точным временем возрождения")});
   if (boss->teleport > 0 && CurrentCatalog<TeleportCatalog>())
     slot.toolkit.Button(actions, L::T("Телепорт рядом"), [this, id = boss->teleport] { teleports.OpenAt(id); },
                         {.name = "raid-teleport",
                          .kind = ButtonKind::Primary,
                          .classes = "raid-teleport",
                          .hint = L::T("Открыть телепорт к ближайшему месту")});
+  slot.toolkit.Request(actions, L::T("Точное время"), [this] { return AskExactTimes(); },
+                       {.name = "raid-exact",
+                        .classes = "raid-exact",
+                        .enabled = Online(),
+                        .hint = L::T("Список рейдов сервера с точным временем возрождения")});
   ToolkitUI::Text(
       detail,
       L::T("Окно считается от момента, когда клиент увидел босса живым, а потом мёртвым. Закреплённые боссы "
