@@ -206,9 +206,9 @@ void RandomCraftWindow::BuildAmount(Parent list, const InventoryItem& item) {
       view.selected = 0;
     }
   };
-  slot.toolkit.Button(row, L::T("Отмена выбора"), [this] { view.selected = 0; }, {.name = "sidebar-material-cancel"});
   *button = slot.toolkit.Button(row, L::T("Добавить в список"), add,
                                 {.name = "sidebar-material-add", .kind = ButtonKind::Primary});
+  slot.toolkit.Button(row, L::T("Отмена выбора"), [this] { view.selected = 0; }, {.name = "sidebar-material-cancel"});
   allow();
 }
 
