@@ -104,6 +104,7 @@ void ClanDevelopmentWindow::ObservePurchase() {
 void ClanDevelopmentWindow::BuildShop(Parent page) {
   const Ref<Element> columns = ToolkitUI::Box(page, "commerce-trade-columns board-columns");
   const Ref<Element> left = ToolkitUI::Box(columns, "commerce-available board-pane");
+  ToolkitUI::Text(ToolkitUI::Box(left, "row commerce-pane-heading"), L::T("Магазин клана"), "commerce-heading");
   const Ref<Element> list = ToolkitUI::Scroll(left, "commerce-scroll");
   const auto& shop = Records().shop;
   if (!shop) {
