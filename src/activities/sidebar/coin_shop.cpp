@@ -170,7 +170,9 @@ void CoinShopWindow::BuildShopBasketLine(Parent list, const SidebarShopProduct& 
       show(now);
       UpdateDeal();
     };
-    Stepper(top, name, typed, basket.amounts, changed)->SetEnabled(!basket.running);
+    const Ref<Element> stepper = Stepper(top, name, typed, basket.amounts, changed);
+    stepper->SetEnabled(!basket.running);
+    stepper->Find<TextField>()->tooltip = L::T("Количество покупок");
     show(typed);
   }
   slot.toolkit.Button(top, "", [this, id = product.id] { Toggle(id); },

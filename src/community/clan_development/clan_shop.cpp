@@ -168,7 +168,9 @@ void ClanDevelopmentWindow::BuildDealLine(Parent list, const ClanShopProduct& pr
     basket.lines[id] = now;
     show(now);
   };
-  Stepper(top, Concat("clan-shop-amount-", id), basket.lines[id], basket.amounts, typed)->SetEnabled(!Buying());
+  const Ref<Element> stepper = Stepper(top, Concat("clan-shop-amount-", id), basket.lines[id], basket.amounts, typed);
+  stepper->SetEnabled(!Buying());
+  stepper->Find<TextField>()->tooltip = L::T("Количество покупок");
   slot.toolkit.Button(top, "", [this, id] { basket.Toggle(id); },
                       {.name = Concat("clan-shop-remove-", id),
                        .kind = ButtonKind::Weighty,
