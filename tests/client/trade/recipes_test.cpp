@@ -85,7 +85,9 @@ TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
 TEST_F(Recipes, TheFirstOneIsChosenInThePlaceOfADeletedOne) {
   OpenBook(1320);
   rig.Tap("#recipe-3");
+  const Rect asked = rig.player.Get("#recipe-delete")->PanelRect();
   rig.Tap("#recipe-delete");
+  EXPECT_FALSE(rig.player.Get("#recipe-delete-yes")->PanelRect().Overlaps(asked));
   rig.Tap("#recipe-delete-yes");
   EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen") && !rig.Sees("#recipe-3"));
 }
