@@ -14,6 +14,7 @@ struct SkillLearningWindow : testing::Test {
   SkillLearningWindow() {
     rig.Command(Concat("give ", int(sample::item::Spellbook), " 3"));
     rig.Visit("learn_skills");
+    rig.Until([&] { return rig.Enabled("#npc-skill-learn-7001-5"); });  // its price has arrived
   }
   const SkillAcquisitionStore& store() { return rig.windows.Get<SkillAcquisitionWindow>().store; }
   WindowRig rig;
