@@ -46,7 +46,7 @@ void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms) {
                        [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
                        {.name = "npc-skill-learn-" + id,
                         .kind = ButtonKind::Primary,
-                        // Off until the price has arrived. Learn requests a price that never arrives.
+                        // Off until the price has arrived. If it does not arrive, Learn requests it again.
                         .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms) &&
                                    (terms.requirements || !prefetch)});
   BuildPrice(ToolkitUI::Box(side, "row wrap npc-skill-price"), terms);
