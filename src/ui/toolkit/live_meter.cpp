@@ -22,7 +22,7 @@ void LiveMeter::Show(Figure newCurrent, Figure newMaximum, std::string_view capt
 }
 
 std::string LiveMeter::Figures() const {
-  return Concat(CharacterStatView::Number(current), " / ", CharacterStatView::Number(maximum));
+  return Concat(CharacterStatView::Decimal(current), " / ", CharacterStatView::Decimal(maximum));
 }
 
 }  // namespace orvessa

@@ -7,7 +7,6 @@
 #include "hud/status/status_texts.h"
 #include "hud_rig.h"
 #include "inventory/panel/inventory_skills_panel.h"
-#include "runtime/culture.h"
 #include "sandbox/packets/combat_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "state/party/party_store.h"
@@ -27,7 +26,7 @@ TEST(HudBlocks, FiguresEffectsAndMembersChangeInPlaceAndAStillHudAllocatesNothin
   rig.Command("party 3");
   const int builds = rig.hud.layer.BuildCount();
   for (const char* command : {"party 8", "pet", "effect 7011 600", "hurt 520"}) rig.Command(command);
-  rig.Until([&] { return rig.player.Text(".hero-resource").starts_with(Culture::Current().Number(3000, "N0")); });
+  rig.Until([&] { return rig.player.Text(".hero-resource").starts_with("3000 /"); });
   rig.Until([&] { return rig.player.Get("#hud-party-grid")->Count() == 8; });
   rig.See("#hud-pet");
   rig.See(".player-effect");
