@@ -52,7 +52,8 @@ class AutoHunt final : public MainTasks {
   bool HasAutomaticBasicAttack() const;
   Task<> AssignAutomaticBasicAttack();
 
-  Options options;  // replaced whenever the server sends settings
+  Options options;          // replaced whenever the server sends settings
+  bool windowOpen = false;  // of the window that edits the options, even while the window of the rules covers it
   std::string notice;
 
  private:

@@ -9,14 +9,16 @@ namespace orvessa {
 
 AutoFarmProfileData AutoHuntProfiles::CaptureAutoProfile(std::string name) {
   const WorldStores& stores = slot.client.stores;
+  const bool edited = hunt.windowOpen || !hunt.Server().HasSettings();
+  const AutoHunt::Options options = edited ? hunt.options : AutoHunt::Options::Of(hunt.Server().Settings());
   AutoFarmProfileData profile{.name = std::move(name),
                               .owner = stores.world.Player() ? stores.world.Player()->name : "",
                               .savedAt = ToLocal(slot.client.clock.Utc()),
                               .classId = rules.AutoRuleClass(),
-                              .pickup = hunt.options.pickup,
-                              .shortRange = hunt.options.shortRange,
-                              .respectful = hunt.options.respectful,
-                              .targetMode = hunt.options.targetMode,
+                              .pickup = options.pickup,
+                              .shortRange = options.shortRange,
+                              .respectful = options.respectful,
+                              .targetMode = options.targetMode,
                               .radius = hunt.Radius(),
                               .shape = hunt.Shape()};
   for (const AutoSkill& candidate : AutoSkillCandidates(stores.inventorySkills, rules, slot.items.labels)) {

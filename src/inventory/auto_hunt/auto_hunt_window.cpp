@@ -16,7 +16,7 @@ constexpr double ButtonRefreshSeconds = 0.25;
 
 void AutoHuntWindow::OpenAutomation() {
   if (!CanRequestAutomation(slot.client)) return;
-  open = true;
+  hunt.windowOpen = true;
   hunt.notice.clear();
   rulesWindow.QueueAutoRuleReads();
 }

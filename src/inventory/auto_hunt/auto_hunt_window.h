@@ -11,8 +11,8 @@ class AutoHuntWindow {
       : slot(slot), hunt(hunt), rules(rules), rulesWindow(rulesWindow) {}
 
   void OpenAutomation();
-  void Close() { open = false; }
-  bool IsOpen() const { return open; }
+  void Close() { hunt.windowOpen = false; }
+  bool IsOpen() const { return hunt.windowOpen; }
 
   void BuildAutomationToolbar(ToolkitUI::Parent toolbar);
   void Key(ViewKey& key) const;
@@ -30,7 +30,6 @@ class AutoHuntWindow {
   AutoHunt& hunt;
   AutoHuntRules& rules;
   AutoHuntRulesWindow& rulesWindow;
-  bool open = false;
 };
 
 }  // namespace orvessa

@@ -202,6 +202,17 @@ TEST_F(Hunting, AProfileBringsBackWhatWasSaved) {
   }
 }
 
+TEST_F(Hunting, AProfileTakesUnsavedOptionsOnlyFromTheOpenWindow) {
+  OpenSettings();
+  const bool saved = features.hunt.Server().Settings().pickup;
+  rig.Tap("#auto-hunt-pickup-row");
+  for (const bool open : {true, false}) {
+    if (!open) rig.Tap("#auto-hunt-window-close");
+    features.profiles.SaveAutoProfile("Волки", /*overwrite=*/true);
+    EXPECT_EQ(rules.AutoStore().profiles.front().pickup, open ? !saved : saved) << open;
+  }
+}
+
 TEST_F(Hunting, AnAppliedProfileReplacesUnsavedConditions) {
   OpenRule(skill::Strike);
   features.profiles.SaveAutoProfile("Волки", /*overwrite=*/false);
