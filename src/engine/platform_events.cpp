@@ -173,6 +173,10 @@ void PlatformEvents::HandleWindow(const SDL_Event& event) {
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_MAXIMIZED: return SetMinimised(false);
     case SDL_WINDOWEVENT_DISPLAY_CHANGED: return engine.display.ReadMonitor();
+    case SDL_WINDOWEVENT_LEAVE:
+      // The mouse is over nothing now. A press goes on outside the window.
+      if (SDL_GetMouseState(nullptr, nullptr) == 0) Send({.kind = Kind::Cancel, .position = mouse});
+      return;
   }
 }
 
