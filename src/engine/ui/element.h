@@ -246,7 +246,7 @@ class Element : public Object {
   Rect FromPanel(Rect area) const;
   Rect PanelRect() const;
 
-  std::string tooltip;  // kept for tests and accessibility; this layer never shows it
+  std::string tooltip;  // explains the element; the owner of the panel shows it
   std::any data;        // for the owner
 
  protected:

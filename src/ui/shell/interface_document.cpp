@@ -8,6 +8,7 @@
 #include "session/client_state.h"
 #include "ui/icons/icon_viewport.h"
 #include "ui/presses/presses.h"
+#include "ui/toolkit/hover_hint.h"
 
 namespace orvessa {
 namespace {
@@ -47,6 +48,7 @@ InterfaceDocument::InterfaceDocument(Engine& engine, UiState& ui)
   flagChanges = PerfFlags::Changed().Subscribe(followMasks);
   BindPointerGate();
   BindItemIcons();
+  ShowHoverHints(panel);
   safe->On<GeometryChanged>([this] { KeepFocusedFieldInView(); });
 }
 

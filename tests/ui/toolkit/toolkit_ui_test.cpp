@@ -8,6 +8,7 @@
 #include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
 #include "ui/presses/presses.h"
+#include "ui/toolkit/hover_hint.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
 namespace orvessa {
@@ -481,6 +482,59 @@ TEST_F(Toolkit, ACardDoesNotLieOnItsThing) {
         EXPECT_GT(card.width, 240);
       }
     }
+  }
+}
+
+TEST_F(Toolkit, AMouseThatRestsOnAnElementIsToldWhatItDoes) {
+  constexpr auto Sell = "Выставить на продажу";
+  ShowHoverHints(player.GetPanel());
+  const auto build = [&] {
+    screen->Clear();
+    toolkit.Button(screen, "Закрыть", [] {}, {.name = "close", .hint = "Закрыть"});
+    toolkit.Button(screen, "", [] {}, {.name = "sell", .enabled = false, .glyph = "trade", .hint = Sell});
+  };
+  const auto shown = [&] {
+    const Ref<Label> hint = player.Root()->Find<Label>(".hover-hint");
+    return hint ? hint->Text() : "";
+  };
+  build();
+  player.Frame();
+  player.Tap("#sell");
+  player.Wait(1);
+  EXPECT_EQ(shown(), "") << "a finger does not hover";
+  player.MoveMouse("#close");
+  player.Wait(1);
+  EXPECT_EQ(shown(), "") << "its caption says the same";
+
+  const Vec2 mouse = player.Get("#sell")->PanelRect().Center();
+  const std::function<void()> endings[] = {
+      [&] {
+        player.Inject(InputEvent::Kind::Press, MousePointer, mouse);
+        player.Inject(InputEvent::Kind::Release, MousePointer, mouse);
+      },
+      [&] { player.Wheel(mouse, 1); },
+      [&] { player.PressKey(Key::LeftShift); },
+      [&] { player.Get("#sell")->tooltip = "Снять с продажи"; },
+      [&] { player.Inject(InputEvent::Kind::Cancel, MousePointer, mouse); },  // it has left the window
+      [&] { player.MoveMouse({790, 390}); },
+  };
+  for (const auto& end : endings) {
+    SCOPED_TRACE(&end - endings);
+    player.MoveMouse(mouse);
+    player.Wait(0.4);
+    EXPECT_EQ(shown(), "");
+    player.Wait(0.2);
+    ASSERT_EQ(shown(), Sell);
+    const Ref<Element> hint = player.Get(".hover-hint");
+    EXPECT_FALSE(hint->PanelRect().Contains(mouse));
+    screen->Next(build);
+    player.Wait(0.1);
+    EXPECT_TRUE(hint) << "a rebuild does not disturb it";
+    end();
+    player.Frame();
+    EXPECT_EQ(shown(), "");
+    build();
+    player.Frame();
   }
 }
 
