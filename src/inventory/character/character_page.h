@@ -11,7 +11,6 @@ class CharacterPage final : public PanelPage {
   using PanelPage::PanelPage;
 
  private:
-  void Reset() override { heroWordsDraft = heroWordsStatus = ""; }
   WindowFrame Frame() const override;
   void Key(ViewKey&) const override {}
   void Build(const ToolkitWindow& window) override;

@@ -149,6 +149,9 @@ TEST_F(HeroWords, AreOfferedToHeroesOnly) {
   rig.Mute("d00500");
   Shown("#hero-words-save");
   rig.Type("#hero-words", " Свет ");
+  panel.Reset();  // as at every disconnect
+  rig.Settle();
+  Show(PanelTab::CharacterStats);
   rig.Tap("#hero-words-save");
   EXPECT_THAT(rig.Sent("d00500"), ElementsAre(Wire("d00500 'Свет'")));
   Shown("Слово героя отправлено.");
