@@ -4,6 +4,7 @@ namespace orvessa {
 namespace {
 
 constexpr float DefaultAttackSize = 136, FitMargin = 8, MinimumFit = 0.05f, DragThreshold = 6;
+constexpr double PulseSeconds = 0.65;
 
 }  // namespace
 
@@ -40,7 +41,10 @@ void RingPreview::AddCell(int index) {
       ToolkitUI::HudButton(this, "", [this, index] { ring.ringSelected = index; },
                            {.name = Concat("combat-ring-preview-", index), .classes = "combat-ring-preview-slot"});
   cell->ToggleClass("combat-ring-primary", primary);
-  cell->ToggleClass("selected", index == ring.ringSelected);
+  if (index == ring.ringSelected) {
+    cell->AddClass("selected");
+    cell->Every(PulseSeconds, [cell] { cell->ToggleClass("pulse", !cell->HasClass("pulse")); }, PulseSeconds);
+  }
   if (!ring.ConfigureRingFace(cell, ring.Ring()->Item(index))) {
     cell->AddClass("combat-ring-empty");
     CombatRingButtons::RingGlyph(cell, primary ? "attack" : "plus");
