@@ -52,21 +52,13 @@ void ActionsPage::BuildCardFooter(ToolkitUI::Parent footer, int id) {
   if (!usable) ToolkitUI::Text(footer, L::T("Пока недоступно в мобильном клиенте"), "dim");
   const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons");
   const auto perform = [this, id] {
-    Perform(id).Detach();
+    actions.UsePanelAction(id).Detach();
     toolkit.HideTooltip();
   };
   toolkit.Button(row, L::T("Выполнить"), perform,
                  {.name = "action-perform", .kind = ButtonKind::Primary, .enabled = usable && !slot.commandPending});
   toolkit.Button(row, L::T("На панель"), [this, id] { actions.BeginActionShortcut(id); },
                  {.name = "action-assign", .enabled = usable});
-}
-
-// Closes the panel after an emote, so that the player can see it.
-Task<> ActionsPage::Perform(int id) {
-  const ActionEntry* entry = MobileActionCatalog::Find(id);
-  const bool emote = entry && entry->category == "social";
-  co_await actions.UsePanelAction(id);
-  if (emote && slot.notice.empty() && slot.Tab() == PanelTab::Actions) slot.Close();
 }
 
 }  // namespace orvessa

@@ -18,7 +18,6 @@ class ActionsPage final : public PanelPage {
 
   bool InCategory(int id) const;
   void BuildCardFooter(ToolkitUI::Parent footer, int id);
-  Task<> Perform(int id);
 
   PanelActions& actions;
   Category category = Basic;

@@ -116,14 +116,6 @@ TEST_F(Actions, OneThatNeedsAnotherPlayerSaysSo) {
   Shown(panel.slot.notice);
 }
 
-TEST_F(Actions, AnEmoteIsSeenWithoutTheWindow) {
-  Show(PanelTab::Actions);
-  rig.Tap("Эмоции");
-  rig.Tap("#action-12");
-  rig.Tap("#action-perform");
-  rig.Until([&] { return !panel.IsOpen(); });
-}
-
 using AutoUseMark = PanelTest;
 
 TEST_F(AutoUseMark, FallsBackWhenTheServerDoesNotConfirmIt) {
