@@ -109,11 +109,9 @@ void AutoHuntRulesWindow::BuildAutoSkillRules(const ToolkitWindow& window) {
                 {.name = all ? "auto-rules-all" : "auto-rules-used", .classes = "af-chip"})
         ->ToggleClass("selected", all == showAll);
   }
-  const Ref<ScrollView> list = ToolkitUI::Scroll(side, "af-skill-list");
+  const Ref<Element> list = ToolkitUI::Scroll(side, "af-skill-list");
   list->SetName("auto-rules-skills");
   for (const AutoSkill& entry : listed) BuildSkillRow(list, entry);
-  // The row may have moved, because the skill was just switched on or off.
-  if (const Ref<Element> row = list->Find(".af-skill-row.selected")) list->Reveal(row);
   if (listed.empty()) ToolkitUI::Text(list, L::T("Сервер ещё не передал активные навыки"), "dim af-hint");
 
   const Ref<Element> pane = ToolkitUI::Scroll(layout, "af-editor");
