@@ -274,11 +274,12 @@ void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t obje
                       "tooltip-item");
 }
 
-void UseItem(PanelSlot& slot, std::int32_t objectId) {
+bool UseItem(PanelSlot& slot, std::int32_t objectId) {
   const InventoryItem* item = slot.Bag().FindItem(objectId);
-  if (!item || item->count <= 0 || !slot.CanAct() || slot.ItemRemaining(*item) > 0) return;
+  if (!item || item->count <= 0 || !slot.CanAct() || slot.ItemRemaining(*item) > 0) return false;
   slot.windows.toolkit.HideTooltip();
   slot.SendUse(objectId);
+  return true;
 }
 
 }  // namespace orvessa

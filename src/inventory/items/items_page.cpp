@@ -258,9 +258,7 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   ListenForTaps(
       cell, id, tappedItem, [this, cell, id] { Select(cell, id); },
       [this, id] {
-        if (itemCategory == BagCrystallize) return;
-        GameAudioSettings::Click();
-        UseItem(slot, id);
+        if (itemCategory != BagCrystallize && UseItem(slot, id)) GameAudioSettings::Click();
       });
 }
 
