@@ -61,9 +61,11 @@ void AssignmentPage::Build(const ToolkitWindow& window) {
   const Ref<Element> line = ToolkitUI::Box(window.body, "row shortcut-assign-sources");
   toolkit.Tabs(line, {L::T("Навыки"), L::T("Действия"), L::T("Инвентарь"), L::T("Макросы")}, source, choose,
                "grow shortcut-assign-tabs");
-  toolkit.Button(
-      line, L::T("Боевые кнопки"), [this] { ring.OpenCombatRing(1); },
-      {.name = "shortcut-assign-ring", .classes = "shortcut-assign-ring", .hint = L::T("Кнопки вокруг кнопки атаки")});
+  toolkit.Button(line, L::T("Боевые кнопки"), [this] { ring.OpenCombatRing(1); },
+                 {.name = "shortcut-assign-ring",
+                  .classes = "shortcut-assign-ring",
+                  .glyph = "attack",
+                  .hint = L::T("Кнопки вокруг кнопки атаки")});
   switch (source) {
     case Skills: return BuildSkills(window.body);
     case Actions: return BuildActions(window.body);

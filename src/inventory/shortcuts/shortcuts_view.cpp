@@ -219,9 +219,9 @@ void Shortcuts::BuildCardFooter(ToolkitUI::Parent footer, const KnownShortcut& s
     BuildItemDetailFooter(slot, footer, *item);
     supplies.BuildItemShortcutAutoFooter(footer, now->index);
   }
-  ToolkitUI::HudButton(ToolkitUI::Box(footer, "row item-detail-buttons"), L::T("Убрать"),
-                       [this, index = now->index] { Remove(index); },
-                       {.name = "shortcut-remove", .classes = "shortcut-remove-action", .enabled = slot.Online()});
+  ToolkitUI::HudButton(
+      ToolkitUI::Box(footer, "row item-detail-buttons"), L::T("Убрать"), [this, index = now->index] { Remove(index); },
+      {.name = "shortcut-remove", .classes = "shortcut-remove-action", .enabled = slot.Online(), .glyph = "trash"});
 }
 
 void Shortcuts::Refresh(Face& face) const {
