@@ -6,6 +6,7 @@
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
 #include "ui/presses/second_press.h"
+#include "ui/toolkit/character_stat_view.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -94,7 +95,7 @@ void BuildQuantity(ToolkitUI::Parent parent, const SharedSubject& subject, std::
   ToolkitUI::NumericField(row, "", subject->quantity, edited,
                           {.name = std::move(name), .classes = "item-detail-amount", .maxLength = QuantityDigits})
       ->tooltip = std::move(hint);
-  ToolkitUI::Text(row, L::T("из ") + ServiceAmount(subject->opening.count), "dim");
+  ToolkitUI::Text(row, L::T("из ") + CharacterStatView::Number(subject->opening.count), "dim");
 }
 
 void BuildRecipeProduct(PanelSlot& slot, ToolkitUI::Parent parent, int itemId) {
@@ -106,12 +107,13 @@ void BuildRecipeProduct(PanelSlot& slot, ToolkitUI::Parent parent, int itemId) {
   const Ref<Element> row = ToolkitUI::Box(box, "row item-detail-result");
   ToolkitUI::Text(row, L::T("Создаёт:"), "dim");
   items.Picture(row, recipe->productItemId, "item-detail-picture");
-  const std::string times = recipe->productCount > 1 ? " × " + ServiceAmount(recipe->productCount) : "";
+  const std::string times = recipe->productCount > 1 ? " × " + CharacterStatView::Number(recipe->productCount) : "";
   ToolkitUI::RichText(row, items.labels.ItemTitle(recipe->productItemId) + times, "grow");
   std::string materials;
   for (const auto& [id, need] : recipe->materials) {
     materials += Concat(materials.empty() ? "" : ", ", items.labels.Item(id), ' ',
-                        ServiceAmount(std::min(need, ServiceItemCount(slot.Bag(), id))), '/', ServiceAmount(need));
+                        CharacterStatView::Number(std::min(need, ServiceItemCount(slot.Bag(), id))), '/',
+                        CharacterStatView::Number(need));
   }
   ToolkitUI::Text(box, L::F("Материалы (в сумке / нужно): {0}", materials), "dim");
   ToolkitUI::Text(
@@ -213,7 +215,8 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
   const Ref<ui::Button> button =
       CardButton(row, "", press, {.name = "inventory-item-crystallize", .kind = ButtonKind::Primary});
   Follow(footer, [=] {
-    gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
+    gain->SetText(
+        Concat(L::T("Получишь: "), CharacterStatView::Number(each * subject->Count().value_or(1)), " × ", name));
     button->SetEnabled(subject->Ready() && skilled());
     button->SetText(subject->Confirming() ? L::T("Подтвердить") : L::T("Кристаллизовать"));
     button->ToggleClass("primary", !subject->Confirming());
@@ -245,7 +248,7 @@ void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inve
   Follow(footer, [subject, prompt, canDrop] {
     std::string text = subject->Complaint();
     if (text.empty() && subject->Confirming())
-      text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
+      text = L::T("Удалить ×") + CharacterStatView::Number(*subject->Count()) + L::T(" безвозвратно?");
     if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
     SetPrompt(*prompt, text);
   });

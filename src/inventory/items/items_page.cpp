@@ -10,6 +10,7 @@
 #include "runtime/text.h"
 #include "settings/sound/game_audio_settings.h"
 #include "state/henna/henna_store.h"
+#include "ui/toolkit/character_stat_view.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -290,15 +291,15 @@ void ItemsPage::BuildWealthFooter(ToolkitUI::Parent column) {
     const WorldEntity* player = slot.Player();
     key.Add(slot.Bag().ContentRevision(), player ? player->characterStats.revision : -1);
     if (const std::int64_t now = key.Finish(); std::exchange(shown, now) == now) return;
-    coins->SetText(ServiceAmount(ServiceItemCount(slot.Bag(), TessarItemId)));
-    money->SetText(ServiceAmount(slot.Bag().Ostra()));
+    coins->SetText(CharacterStatView::Number(ServiceItemCount(slot.Bag(), TessarItemId)));
+    money->SetText(CharacterStatView::Number(slot.Bag().Ostra()));
     const std::optional<int> percent = LoadPercent(player);
     load->SetText(percent ? Concat(*percent, '%') : "—");
     fill->Set(style::Width, Percent(float(std::min(percent.value_or(0), 100))));
     weight->tooltip = L::T("Вес");
     if (percent) {
-      weight->tooltip += Concat(": ", ServiceAmount(*player->characterStats.currentLoad), " / ",
-                                ServiceAmount(*player->characterStats.maximumLoad));
+      weight->tooltip += Concat(": ", CharacterStatView::Number(*player->characterStats.currentLoad), " / ",
+                                CharacterStatView::Number(*player->characterStats.maximumLoad));
     }
   };
   refresh();
