@@ -323,7 +323,7 @@ void RecipesWindow::RecipeCraftStep() {
 
 void RecipesWindow::ContinueRecipeCraft() {
   if (store.Pending()) return;
-  if (!run.answer) return EndRun();
+  if (!run.answer) return void(run = {});  // the store says why
   // By then the bag has changed, too. It tells nothing more about the last item of the own book.
   if (Now() < run.goesOnAt && (run.shop || run.left > 0)) return;
   if (run.step == Run::Step::Making) Judge();

@@ -60,7 +60,7 @@ TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
   EXPECT_TRUE(rig.Sees("Создано предметов: 2") && rig.Sees("Не хватает материалов"));
 }
 
-TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
+TEST_F(Recipes, ARunThatIsStoppedSaysWhatItHasMadeAndOneThatBreaksOffSaysWhy) {
   OpenBook(1320);
   for (const bool silence : {false, true}) {
     SCOPED_TRACE(silence);
@@ -77,7 +77,7 @@ TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
       rig.Tap("#recipe-craft");  // stops it
     }
     LetItRun();
-    EXPECT_TRUE(rig.Sees("Создано предметов: 1"));
+    EXPECT_TRUE(rig.Sees(silence ? "Сервер не ответил: создание недоступно" : "Создано предметов: 1"));
     EXPECT_THAT(rig.Sent("b8"), SizeIs(silence ? 2 : 1));
   }
 }
