@@ -257,8 +257,7 @@ void PrimeShopWindow::BuildLine(Parent list, const PrimeShopProduct& product, co
     RefreshDeal();
   };
   show(typed);
-  const Ref<Element> stepper =
-      Stepper(top, Concat("prime-amount-", id), typed, basket.amounts, change, /*beginsAnew=*/true);
+  const Ref<Element> stepper = Stepper(top, Concat("prime-amount-", id), typed, basket.amounts, change);
   stepper->SetEnabled(!Buying());
   stepper->Find<TextField>()->tooltip = L::F("Количество покупок (1–{0})", basket.amounts.high);
   slot.toolkit.Button(top, "", [this, id] { ToggleBasket(id); },

@@ -331,7 +331,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     amounts[shop] = text;
     refresh();
   };
-  Stepper(row, field, amounts[shop], CraftAmounts, typed)->SetEnabled(!busy);
+  Stepper(row, field, amounts[shop], CraftAmounts, typed, /*anew=*/0)->SetEnabled(!busy);
   const auto fill = [this, row, id, shop, field] {
     const std::int64_t most = std::max<std::int64_t>(1, Most(BenchOf(id, shop)));
     row->Find<TextField>('#' + field)->SetValue(Concat(most));

@@ -314,7 +314,7 @@ void ShopView::AddDealRow(Parent list, const PricedItem& row) {
       GoodsGrid().Refresh(int(shown.size()));
       RefreshSummary();
     };
-    Stepper(top, Concat("commerce-amount-", key), Concat(Cart().Chosen(key)), {1, most}, change)
+    Stepper(top, Concat("commerce-amount-", key), Concat(Cart().Chosen(key)), {1, most}, change, /*anew=*/std::nullopt)
         ->SetEnabled(panel.CanEdit());
   }
   AddRemoval(top, Concat("commerce-remove-", key), key);

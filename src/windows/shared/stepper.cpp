@@ -76,13 +76,14 @@ class HoldButton final : public ui::Button {
 
 struct StepperParts {
   void Show(bool valid) const {
-    less->SetEnabled(valid && amount > range.low);
+    const bool mistyped = !valid && range.low <= range.high;
+    less->SetEnabled(mistyped ? anew.has_value() : amount > range.low);
     more->SetEnabled(amount < range.high);
-    field->ToggleClass("commerce-invalid", !valid && range.low <= range.high);
+    field->ToggleClass("commerce-invalid", mistyped);
   }
   void Type(const std::string& typed) {
     const auto parsed = range.Parse(typed);
-    amount = parsed.value_or(beginsAnew ? range.low : amount);
+    amount = parsed.value_or(anew.value_or(amount));
     Show(parsed.has_value());
     changed(typed);
   }
@@ -94,7 +95,7 @@ struct StepperParts {
   AmountRange range;
   ToolkitUI::TextChange changed;
   std::int64_t amount;
-  bool beginsAnew;
+  std::optional<std::int64_t> anew;
   Ref<ui::Button> less, more;
   Ref<TextField> field;
 };
@@ -126,10 +127,10 @@ std::int64_t AddSteps(std::int64_t value, std::int64_t delta) {
 }
 
 Ref<Element> Stepper(ToolkitUI::Parent parent, std::string_view name, std::string typed, AmountRange range,
-                     ToolkitUI::TextChange changed, bool beginsAnew) {
+                     ToolkitUI::TextChange changed, std::optional<std::int64_t> anew) {
   const auto parsed = range.Parse(typed);
-  const auto parts =
-      std::make_shared<StepperParts>(StepperParts{range, std::move(changed), parsed.value_or(range.low), beginsAnew});
+  const auto parts = std::make_shared<StepperParts>(
+      StepperParts{range, std::move(changed), parsed.value_or(anew.value_or(range.low)), anew});
   const Ref<Element> box = ToolkitUI::Box(parent, "row commerce-stepper");
   const auto addButton = [&](std::string_view sign, std::string_view ending, std::string hint, int direction) {
     return StepButton(box, sign,
@@ -176,7 +177,7 @@ void BuildCardAmount(ToolkitUI& toolkit, ToolkitUI::Parent footer, QuantityCard 
     cost->SetText(parsed ? Concat("= ", card.cost(*parsed), L::T(" остр")) : "");
     button->SetEnabled(card.editable && parsed);
   };
-  const Ref<Element> stepper = Stepper(row, "card-amount", Concat(*amount), range, refresh);
+  const Ref<Element> stepper = Stepper(row, "card-amount", Concat(*amount), range, refresh, /*anew=*/std::nullopt);
   stepper->AddClass("commerce-card-stepper");
   stepper->SetEnabled(card.editable && range.high > 0);
   stepper->MoveTo(cost->Index());

@@ -22,9 +22,9 @@ double StepHoldRate(double heldSeconds, std::int64_t current);
 std::int64_t AddSteps(std::int64_t value, std::int64_t delta);
 
 // A field called `name` between the buttons "name-less" and "name-more". `changed` is called for every edit and step,
-// whether valid or not; steps continue from the last valid amount, or start again at the lowest.
+// whether valid or not. While the text is no valid amount, steps begin at `anew`, or else at the last valid amount.
 Ref<Element> Stepper(ToolkitUI::Parent parent, std::string_view name, std::string typed, AmountRange range,
-                     ToolkitUI::TextChange changed, bool beginsAnew = false);
+                     ToolkitUI::TextChange changed, std::optional<std::int64_t> anew = 1);
 
 // Content of a card that asks how many pieces of a stackable article to add to those in the cart.
 struct QuantityCard {

@@ -54,6 +54,23 @@ TEST_F(Pieces, AHeldStepperSpeedsUpOutlivesARebuildAndStopsAtItsBound) {
   EXPECT_EQ(std::tuple(StepHoldRate(3, 10000), StepHoldRate(3, 1), StepHoldRate(99, 1)), std::tuple(5000, 54, 1e6));
 }
 
+TEST_F(Pieces, AStepFromNoAmountBeginsAnewOrAtTheLastOne) {
+  const struct {
+    std::optional<std::int64_t> anew;
+    const char *button, *result;
+  } cases[] = {
+      {1, "#n-less", "1"}, {1, "#n-more", "2"}, {0, "#n-less", "1"}, {0, "#n-more", "1"}, {{}, "#n-more", "51"}};
+  for (const auto& [anew, button, result] : cases) {
+    screen->Clear();
+    std::string typed;
+    Stepper(screen, "n", "50", {1, 500}, [&](const std::string& now) { typed = now; }, anew);
+    player.Get<TextField>("#n")->SetValue("");
+    player.Frame();
+    player.Tap(button);
+    EXPECT_EQ(typed, result) << button << " from " << anew.value_or(50);
+  }
+}
+
 TEST_F(Pieces, TheQuantityCardAddsToWhatIsInTheCart) {
   std::int64_t total = 0;
   QuantityCard card{.stock = 5,
