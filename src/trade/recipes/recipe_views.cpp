@@ -18,6 +18,7 @@ namespace {
 using Parent = ToolkitUI::Parent;
 
 constexpr AmountRange CraftAmounts{1, RecipesWindow::RecipeCraftMaximum};
+constexpr int OrderDigits = 3;
 constexpr PagerWords Pages{"‹", "›"};
 
 std::string Percent(double chance) { return Format(Culture::Invariant(), "{0:0.##}", chance); }
@@ -331,7 +332,9 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     amounts[shop] = text;
     refresh();
   };
-  Stepper(row, field, amounts[shop], CraftAmounts, typed, /*anew=*/0)->SetEnabled(!busy);
+  const Ref<Element> stepper = Stepper(row, field, amounts[shop], CraftAmounts, typed, /*anew=*/0);
+  stepper->SetEnabled(!busy);
+  if (shop) stepper->Find<TextField>()->Configure({.maxLength = OrderDigits, .numberPad = true});
   const auto fill = [this, row, id, shop, field] {
     const std::int64_t most = std::max<std::int64_t>(1, Most(BenchOf(id, shop)));
     row->Find<TextField>('#' + field)->SetValue(Concat(most));
