@@ -2,6 +2,7 @@
 
 #include "engine/engine.h"
 #include "protocol/localization.h"
+#include "settings/sound/game_audio_settings.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_spinner.h"
@@ -328,7 +329,10 @@ void ShopView::AddDealCell(Parent line, const PricedItem& row) {
   cell->SetName(Concat("commerce-deal-", key));
   if (Store().Kind() != Kind::Withdraw)
     ToolkitUI::Text(box, TradeCountBadge(Cart().LineTotal(row, chosen)), "commerce-goods-price");
-  cell->On<Click>([this, cell, row] { ShowGoodsCard(cell, row, /*fromDeal=*/true); });
+  cell->On<Click>([this, cell, row] {
+    GameAudioSettings::Click();
+    ShowGoodsCard(cell, row, /*fromDeal=*/true);
+  });
 }
 
 }  // namespace orvessa

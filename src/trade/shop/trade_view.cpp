@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "protocol/localization.h"
+#include "settings/sound/game_audio_settings.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_decoration.h"
@@ -144,6 +145,7 @@ void TradeView::AddCell(Parent line, std::string_view role, const InventoryItem&
                          locked ? L::T(" · Уже добавлен. Изменить можно в новом обмене.") : "");
   if (locked) ToolkitUI::Ignored(ToolkitUI::Text(cell, "✓", "badge commerce-goods-picked"));
   cell->On<Click>([this, item] {
+    GameAudioSettings::Click();
     Picked(item);
     slot.toolkit.invalidate();
   });
