@@ -133,7 +133,7 @@ void TradeView::AddGrid(Parent parent, std::string_view role, CellGrid& grid, st
 }
 
 void TradeView::AddCell(Parent line, std::string_view role, const InventoryItem& item) {
-  const Ref<ui::Button> cell = slot.items.Cell(line, item, item.count > 1 ? TradeCountBadge(item.count) : "");
+  const Ref<ui::Button> cell = slot.items.Cell(line, item, TradeCountBadge(item.count));
   cell->SetName(Concat("trade-", role, '-', item.objectId));
   cell->AddClass("inventory-grid-cell");
   if (role != "inventory") return;
