@@ -130,6 +130,10 @@ void RecipesWindow::BuildRecipeRow(Parent list, std::int32_t id, const RecipePri
                                                  .figure = figure,
                                                  .chosen = id == Selected(shop),
                                                  .tap = tap});
+  const auto ignore = [this, id, shop](Click& click) {
+    if (store.Pending() || id == Selected(shop)) click.StopNow();
+  };
+  row->On<Click>(ignore, Phase::TrickleDown);
   row->ToggleClass("recipe-ready", ready);
   row->ToggleClass("recipe-lacking", recipe && !ready);
   if (!recipe) row->Find(".commerce-icon")->Add<ToolkitGlyph>("recipe")->AddClass("recipe-unknown");

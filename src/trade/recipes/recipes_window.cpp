@@ -188,7 +188,7 @@ void RecipesWindow::TakeShop() {
 }
 
 void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
-  if (store.Pending() || std::exchange(Selected(shop), id) == id) return;
+  Selected(shop) = id;
   amounts[shop] = "1";
   deleteId = 0;
   notice.clear();
