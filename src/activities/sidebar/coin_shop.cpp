@@ -135,13 +135,13 @@ void CoinShopWindow::BuildDeal(Parent pane) {
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-actions");
   const auto clear = [this] {
     basket.lines.Clear();
+    basket.running = false;
     failure.clear();
   };
   buyButton = slot.toolkit.Request(
       actions, basket.running ? L::F("Покупка {0}/{1}…", std::min(sent, total), total) : L::T("Купить"),
       [this] { return StartShopPurchase(); }, {.name = "sidebar-shop-buy", .kind = ButtonKind::Primary});
-  slot.toolkit.Button(actions, L::T("Отмена"), clear,
-                      {.name = "sidebar-shop-clear", .enabled = !empty && !basket.running});
+  slot.toolkit.Button(actions, L::T("Отмена"), clear, {.name = "sidebar-shop-clear", .enabled = !empty});
   UpdateDeal();
 }
 

@@ -83,6 +83,17 @@ TEST_F(SidebarWindows, ARunGoesOnWhenTheShopIsShownAgain) {
   EXPECT_THAT(rig.Sent(Buy), SizeIs(2));
 }
 
+TEST_F(SidebarWindows, EmptyingTheBasketEndsTheRun) {
+  FillBasket();
+  rig.Mute(Buy);
+  rig.Tap("#sidebar-shop-buy");
+  rig.Tap("#sidebar-shop-clear");
+  rig.Receive("fe0702 00 03 0b000000 00000000 00000000");
+  rig.Advance(1);
+  EXPECT_THAT(rig.Sent(Buy), SizeIs(1));
+  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
+}
+
 TEST_F(SidebarWindows, ABasketKnowsItsLimitsAndItsPrice) {
   rig.Open(GameWindowKind::TessarShop);
   rig.Tap("#sidebar-shop-tab-1");
