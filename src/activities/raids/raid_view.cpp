@@ -138,6 +138,7 @@ void RaidWindow::BuildBands(Parent pane) {
 void RaidWindow::BuildBoss(Parent rows, const RaidBossEntry& boss) {
   const Ref<Element> row = ListRow(slot.toolkit, rows, [this, id = boss.id] { selected = id; },
                                    {Concat("raid-row-", boss.id), "raid-row", boss.id == selected});
+  if (boss.id == selected) IgnorePresses(row);
   ToolkitUI::Ignored(ToolkitUI::Box(row, "raid-dot"));
   const Ref<Element> words = ToolkitUI::Ignored(ToolkitUI::Box(row, "raid-row-words"));
   const Ref<Label> name = ToolkitUI::Ignored(ToolkitUI::Text(words, boss.name, "commerce-item-name raid-row-name"));

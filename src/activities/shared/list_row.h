@@ -34,4 +34,13 @@ inline Ref<ui::Button> RowStar(ToolkitUI& toolkit, ToolkitUI::Parent row, bool o
   return star;
 }
 
+// For a row that is chosen already: a press of it does nothing, and makes no sound. Its buttons still work.
+inline void IgnorePresses(const Ref<Element>& row) {
+  row->On<Click>(
+      [row](Click& event) {
+        if (event.target->Closest<ui::Button>() == row) event.StopNow();
+      },
+      Phase::TrickleDown);
+}
+
 }  // namespace orvessa

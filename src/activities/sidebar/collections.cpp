@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "activities/shared/list_row.h"
 #include "engine/engine.h"
 #include "engine/ui/panels.h"
 #include "runtime/numbers.h"
@@ -199,6 +200,7 @@ void CollectionsWindow::CollectionRow(Parent list, const Definition& collection,
   row->RemoveClass("dialog-action");
   row->AddClass("commerce-item-row collections-row");
   row->ToggleClass("commerce-chosen", chosen);
+  if (chosen) IgnorePresses(row);
   row->ToggleClass("collections-complete", filled > 0 && filled == slots);
   const Ref<Element> title = ToolkitUI::Ignored(ToolkitUI::Box(row, "row"));
   ToolkitUI::Ignored(ToolkitUI::Text(title, collection.name, "grow collections-name"));

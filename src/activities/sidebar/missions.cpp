@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "activities/shared/list_row.h"
 #include "engine/engine.h"
 #include "engine/ui/panels.h"
 #include "runtime/numbers.h"
@@ -164,6 +165,7 @@ void MissionsWindow::MissionRow(Parent list, const Entry& entry, bool chosen) {
   row->RemoveClass("dialog-action");
   row->AddClass("row commerce-item-row missions-row");
   row->ToggleClass("commerce-chosen", chosen);
+  if (chosen) IgnorePresses(row);
   row->ToggleClass("missions-done", mission->status == MissionStatus::Received);
   row->ToggleClass("missions-locked", locked);
   ToolkitUI::Ignored(ToolkitUI::Text(row, L::T(PeriodOf(definition).cycle), "missions-col-cycle"));

@@ -155,6 +155,7 @@ TEST_F(SidebarWindows, ACollectionIsFilledAndPaysOnce) {
   rig.Tap("#collections-category-6");
   for (int slot = 0; slot < 2; ++slot) {
     rig.Tap(".collections-register");
+    rig.Tap("#sidebar-collection-61");  // is chosen already, so the question stays
     rig.Tap("#sidebar-confirm-submit");
   }
   EXPECT_TRUE(rig.Sees("Завершено"));
