@@ -353,6 +353,8 @@ void CollectionsWindow::CollectionSlotPanel(Parent parent, const Definition& col
         SidebarItemLine(panel, {.itemId = item->itemId,
                                 .detail = L::F("Будет израсходовано: {0}", ServiceAmount(variant->count)),
                                 .enchant = item->enchant});
+    if (item->count > 1)
+      ToolkitUI::Ignored(ToolkitUI::Text(row->Find(".commerce-icon"), SidebarCountBadge(item->count), "badge count"));
     slot.toolkit.Button(
         row, L::T("Внести"), [this, &collection, &place, item] { Register(collection, place, *item); },
         {.name = Concat("collections-register-", item->objectId),
