@@ -54,10 +54,15 @@ void TeleportWindow::Build(const ToolkitWindow& window) {
   BuildTowns(columns, *catalog);
   BuildZones(columns, *catalog);
   BuildAction(lists, place);
-  reveals = false;
+  opens = reveals = false;
 }
 
 // ---- The lists
+
+void TeleportWindow::KeepOffset(const Ref<ScrollView>& list, float& offset) const {
+  if (opens) list->ScrollTo({0, offset});
+  list->OnScroll([&offset](Vec2 now) { offset = now.y; });
+}
 
 void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) {
   const Ref<Element> towns = ToolkitUI::Box(columns, "teleport-towns");
@@ -65,7 +70,7 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
                                    [this] {
                                      showsFavorites = true;
                                      selected = 0;
-                                     ToolkitUI::ForgetScrollPositions();
+                                     zoneOffset = 0;
                                    },
                                    {"teleport-favorites", "teleport-favorites", showsFavorites});
   ToolkitUI::Ignored(all->Add<ToolkitGlyph>("star-filled"));
@@ -74,6 +79,7 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
 
   const Ref<ScrollView> list = ToolkitUI::Scroll(towns, "commerce-scroll teleport-town-scroll");
   list->SetName("teleport-town-scroll");
+  KeepOffset(list, townOffset);
   SetWeight(list->Content(), Weight::Checked);  // a second tap on a row travels, which costs money
   for (int index = 0; index < std::ssize(catalog.Groups()); ++index) {
     const TeleportGroup& each = catalog.Groups()[index];
@@ -97,6 +103,7 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
   ToolkitUI::Text(zones, showsFavorites ? L::T("Избранное") : L::T("Зоны охоты"), "section teleport-zones-heading");
   const Ref<ScrollView> list = ToolkitUI::Scroll(zones, "commerce-scroll teleport-zone-scroll");
   list->SetName(showsFavorites ? "teleport-scroll-favorites" : Concat("teleport-scroll-", group));
+  KeepOffset(list, zoneOffset);
   SetWeight(list->Content(), Weight::Checked);
 
   std::vector<const TeleportDestination*> rows;

@@ -29,9 +29,8 @@ void TeleportWindow::OpenAt(int teleportId) {
   int found = 0;
   const TeleportDestination* place = FindPlace(teleportId, &found);
   if (!place) return;
-  group = found;
+  SelectGroup(found);
   selected = teleportId;
-  showsFavorites = false;
   reveals = true;
   slot.Open(GameWindowKind::Teleport);
 }
@@ -94,6 +93,7 @@ void TeleportWindow::Teleported() {
 // ---- The window
 
 void TeleportWindow::Open() {
+  opens = true;
   lastTap = 0;
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
@@ -139,6 +139,7 @@ void TeleportWindow::SelectGroup(int index) {
   group = index;
   selected = town ? town->id : 0;
   showsFavorites = false;
+  zoneOffset = 0;
 }
 
 std::optional<WorldMapPoint> TeleportWindow::SelectedPoint() const {

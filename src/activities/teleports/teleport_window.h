@@ -54,6 +54,8 @@ class TeleportWindow final : public GameWindow {
   void BuildZone(ToolkitUI::Parent list, const TeleportDestination& place);
   void BuildAction(ToolkitUI::Parent lists, const TeleportDestination* place);
   void BuildStar(ToolkitUI::Parent row, int teleportId);
+  // Keeps the offset of a list while the window is closed.
+  void KeepOffset(const Ref<ScrollView>& list, float& offset) const;
 
   WorldMapImageBank& images;
   FavoritePlaces favorites;
@@ -61,7 +63,9 @@ class TeleportWindow final : public GameWindow {
 
   int group = 0, selected = 0;  // index of a group in the catalog, and id of a destination; 0: none
   bool showsFavorites = false;
-  bool reveals = false;  // the next build scrolls to the selected destination
+  float townOffset = 0, zoneOffset = 0;  // of the lists
+  bool opens = false;                    // the next build is the first one since the window was opened
+  bool reveals = false;                  // the next build scrolls to the selected destination
   int lastTap = 0;
   double lastTapAt = -INFINITY;
   Outstanding<int> teleport{CastWaitSeconds};
