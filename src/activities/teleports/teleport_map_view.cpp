@@ -150,7 +150,8 @@ void TeleportMapView::Tap(Vec2 at) {
     return std::hypot(point.x - at.x, point.y - at.y);
   };
   const auto nearest = std::ranges::min_element(pins, {}, distance);
-  if (nearest != pins.end() && distance(*nearest) <= PickRadius) owner.chosen(TeleportPin(nearest->pin));
+  if (nearest != pins.end() && distance(*nearest) <= PickRadius)
+    owner.chosen(TeleportPin(nearest->pin), distance(*nearest) <= nearest->size / 2);
 }
 
 }  // namespace orvessa

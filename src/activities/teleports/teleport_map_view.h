@@ -33,8 +33,8 @@ class TeleportMapView final : public Element {
   static constexpr double ZoomStep = 1.5;
 
   struct Owner {
-    std::function<std::optional<WorldMapPoint>()> player;  // the player's position on the map
-    std::function<void(const TeleportPin& pin)> chosen;
+    std::function<std::optional<WorldMapPoint>()> player;          // the player's position on the map
+    std::function<void(const TeleportPin& pin, bool hit)> chosen;  // `hit`: the tap was on the pin, not only near it
   };
   TeleportMapView(TeleportMapState& state, std::vector<TeleportPin> pins, Owner owner);
 

@@ -195,10 +195,10 @@ void TeleportWindow::BuildMap(Parent layout, const TeleportCatalog& catalog) {
                                                         return WorldMapProjection::ToMap(MapPointOf(player->position));
                                                       },
                                                       .chosen =
-                                                          [this](const TeleportPin& pin) {
+                                                          [this](const TeleportPin& pin, bool hit) {
                                                             GameAudioSettings::Click();
                                                             reveals = true;
-                                                            Choose(*pin.place, pin.group, pin.town);
+                                                            Choose(*pin.place, pin.group, pin.town, hit);
                                                             slot.toolkit.invalidate();
                                                           }});
 }

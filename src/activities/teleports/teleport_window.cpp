@@ -148,8 +148,8 @@ std::optional<WorldMapPoint> TeleportWindow::SelectedPoint() const {
   return WorldMapProjection::ToMap({double(place->x), double(place->y)});
 }
 
-void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town) {
-  const bool second = SecondTap(place.id);
+void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town, bool hit) {
+  const bool second = hit && SecondTap(place.id);
   town ? SelectGroup(groupIndex) : void(selected = place.id);
   if (second) Teleport(place.id).Detach();
 }

@@ -41,7 +41,8 @@ class TeleportWindow final : public GameWindow {
   void SelectGroup(int index);
   // Returns where the selected destination is on the map, if it is there.
   std::optional<WorldMapPoint> SelectedPoint() const;
-  void Choose(const TeleportDestination& place, int groupIndex, bool town);
+  // A quick second tap that hits the same place travels there.
+  void Choose(const TeleportDestination& place, int groupIndex, bool town, bool hit = true);
   void ToggleFavorite(int teleportId);
   Task<> Teleport(int teleportId);
   Task<> AskForFavorites();

@@ -140,6 +140,17 @@ TEST_F(Teleports, TwoQuickTapsOnTheMapGoThereAlsoWhereTheListHasToFollow) {
   EXPECT_THAT(rig.Sent(Travel), testing::SizeIs(1));
 }
 
+TEST_F(Teleports, TwoQuickTapsBesideAPinGoNowhere) {
+  rig.Open(GameWindowKind::Teleport);
+  rig.Advance(1);
+  const Vec2 beside = rig.player.Get("#teleport-pin-1")->PanelRect().Center() - Vec2(0, 12);
+  for (int tap = 0; tap < 2; ++tap) {
+    rig.player.Tap(beside);
+    rig.SettleInNoTime();
+  }
+  EXPECT_THAT(rig.Sent(Travel), IsEmpty());
+}
+
 TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Mute(Travel);
   rig.Open(GameWindowKind::Teleport);
