@@ -57,7 +57,6 @@ void SubjugationWindow::BuildZones(Parent list) {
     const auto choose = [this, id = zone->id] {
       Restart();
       view.selected = id;
-      view.tab = Rewards;
       view.quantity = "1";
       return RefreshSidebar();
     };
