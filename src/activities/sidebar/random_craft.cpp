@@ -79,13 +79,13 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
   const std::vector<SidebarCraftSlot>& slots = sidebar.store.craftSlots;
   if (!sidebar.store.craftSlotsReceived)
     SidebarEmpty(list, sidebar.store.craftInfoReceived, L::T("Список ещё не сформирован"));
-  const Ref<Element> cards = ToolkitUI::Box(list, "sidebar-craft-slots");
-  const int locked = int(std::ranges::count(slots, true, &SidebarCraftSlot::locked));
-  for (int i = 0; i < std::ssize(slots); ++i) BuildCraftSlot(cards, craft, i, locked);
   ToolkitUI::Text(list,
                   L::F("Обновление: {0} заряд + {1}. Создание: {2}.", craft.refreshCharges,
                        Price(craft.refreshFee, craft.refreshItem), Price(craft.createFee, craft.createItem)),
                   "dim sidebar-craft-prices");
+  const Ref<Element> cards = ToolkitUI::Box(list, "sidebar-craft-slots");
+  const int locked = int(std::ranges::count(slots, true, &SidebarCraftSlot::locked));
+  for (int i = 0; i < std::ssize(slots); ++i) BuildCraftSlot(cards, craft, i, locked);
 
   const Ref<Element> actions = ToolkitUI::Box(list, "row wrap sidebar-actions");
   const bool act = sidebar.CanAct(), asks = sidebar.confirmation.has_value();
