@@ -153,14 +153,11 @@ void RandomCraftWindow::BuildPossible(Parent list, const SidebarCraftDefinition&
                   "dim");
   SidebarSearch(list);
   std::vector<const SidebarItemDefinition*> kept;
-  bool loading = false;
   for (const SidebarItemDefinition& reward : craft.rewards) {
-    if (ItemMatches(reward.id, loading)) kept.push_back(&reward);
+    if (SidebarMatches(ItemName(reward.id), reward.id)) kept.push_back(&reward);
   }
   for (const SidebarItemDefinition* reward : SidebarPage(kept))
     SidebarItemLine(list, {.itemId = reward->id, .count = reward->count});
-  if (kept.empty() && loading) ToolkitUI::Loading(list);
-  if (kept.empty() && !loading) SidebarEmpty(list, true, L::T("Предметы не найдены"));
   SidebarPager(list, int(kept.size()));
 }
 
