@@ -75,7 +75,7 @@ void QuestJournalWindow::Build(const ToolkitWindow& window) {
                         ToolkitNoticeKind::Loading);
     return;
   }
-  if (!journal.SnapshotFresh() && !journal.RefreshPending() && !quest && !offer)
+  if (!journal.SnapshotFresh() && !journal.RefreshPending())
     ToolkitUI::Text(view, L::T("Показаны последние полученные данные."), "dim quest-stale");
   if (quest) return BuildDetails(view, *quest);
   if (offer) return BuildOfferDetails(view, *offer);
