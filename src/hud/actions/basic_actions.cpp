@@ -227,6 +227,7 @@ Task<> BasicActions::InvitePartyFromAction(const std::string& name) {
   if (!party.CanInvite(c.Player()->objectId, name))
     return ActionHint(L::T("Приглашать может лидер; в группе должно быть свободное место"));
   const int rule = party.InParty() ? party.LootRule() : PartyLootRule::Finder;
+  c.windows.Open(GameWindowKind::Party);  // shows what comes of it
   return inviteParty ? inviteParty(name, rule) : Sent(senders::InviteParty(*c.Session(), name, rule));
 }
 

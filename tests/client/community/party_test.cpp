@@ -1,4 +1,6 @@
 #include "community/party/party_panel.h"
+#include "hud/actions/basic_actions.h"
+#include "hud/hud_features.h"
 #include "state/party/party_store.h"
 #include "support/client/window_rig.h"
 
@@ -121,6 +123,16 @@ TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   rig.Tap("#party-invitation-accept");
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
   EXPECT_TRUE(Party().InParty());
+}
+
+TEST(PartyAction, InvitesTheTargetInTheWindow) {
+  constexpr int Invite = 7;
+  WindowRig rig({}, SandboxOptions::AllInhabitants);
+  rig.Command("target Эйра");
+  rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-target"); });
+  rig.features.hud->Actions().ExecuteBasicAction(Invite).Detach();
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
+  rig.Until([&] { return rig.Advance(1), rig.Sees("Состав группы обновлён сервером"); });
 }
 
 // Scrolling can bring any button of the list to its lower edge.
