@@ -55,7 +55,7 @@ void HeroCard::Refresh() {
   level->SetText(Concat(hero->level));
   name->SetText(hero->name);
   if (stats.experienceFraction) experience->SetValue(float(*stats.experienceFraction));
-  cp.Show(Whole(hero->cp, stats.currentCpKnown), Whole(hero->maxCp, stats.maximumCpKnown));
+  cp.Show(Whole(hero->cp, stats.currentCpKnown), Whole(hero->maxCp, stats.maximumCpKnown), "CP");
   hp.Show(Whole(hero->hp, stats.currentHpKnown), Whole(hero->maxHp, stats.maximumHpKnown));
   mp.Show(Whole(hero->mp, stats.currentMpKnown), Whole(hero->maxMp, stats.maximumMpKnown));
 }

@@ -95,8 +95,8 @@ void PetCard::RefreshPetHud() {
 
 void PetCard::ShowFigures(const PetInfo& pet) {
   name->SetText(Concat(OwnSummonName(), " · ", pet.level, pet.dead ? L::T(" · мёртв") : ""));
-  hp.Show(pet.hp, pet.maxHp);
-  mp.Show(pet.mp, pet.maxMp);
+  hp.Show(pet.hp, pet.maxHp, "HP");
+  mp.Show(pet.mp, pet.maxMp, "MP");
   fed.Show(std::max(0, pet.currentFed), pet.maximumFed, pet.IsPet() ? L::T("Сытость") : L::T("Время"));
   fed.Bar()->Show(pet.maximumFed >= 1);
   const double span = double(pet.nextLevelExperience) - double(pet.levelExperience);

@@ -18,7 +18,7 @@ void LiveMeter::Show(Figure newCurrent, Figure newMaximum, std::string_view capt
   maximum = newMaximum;
   const float share = current && maximum > 0 ? std::clamp(float(*current) / float(*maximum), 0.f, 1.f) : 0;
   bar->Find("#fill")->Set(style::Width, Percent(share * 100));
-  bar->Find<Label>("#value")->SetText(caption.empty() ? Figures() : Concat(caption, "  ", Figures()));
+  bar->Find<Label>("#value")->SetText(caption.empty() ? Figures() : Concat(caption, "   ", Figures()));
 }
 
 std::string LiveMeter::Figures() const {
