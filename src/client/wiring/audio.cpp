@@ -60,7 +60,9 @@ void WireVoiceButton(ClientFeatures& f) {
   f.voiceButton = std::make_unique<VoiceButton>(f.hud->context, f.audio->voice);
   VoiceButton& button = *f.voiceButton;
   button.openVoiceSettings = [&f] { f.panel->Get<SettingsPage>(PanelTab::Settings).OpenVoiceSettings(); };
-  f.othersHud->nameplates.hooks.voiceAudible = std::bind_front(&VoiceChat::Audible, &f.audio->voice);
+  f.othersHud->nameplates.hooks.voiceAudible = [&voice = f.audio->voice, &world = f.client.stores.world](int id) {
+    return id == world.PlayerId() ? voice.Recording() : voice.Audible(id);
+  };
   f.hud->layer.Add(HudOrder::Toolbar,
                    {"voice button", [&](const HudPlaces& places) { button.BuildVoiceToolbarButton(places.toolbar); }});
   f.uiPass.updaters.push_back({"voice button", [&] { button.UpdateVoiceHud(); }});

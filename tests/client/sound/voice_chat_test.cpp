@@ -3,6 +3,7 @@
 #include "audio/audio_features.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
+#include "hud/others_hud.h"
 #include "runtime/socket.h"
 #include "settings/sound/voice_chat_preferences.h"
 #include "support/audio/voice_frames.h"
@@ -27,6 +28,9 @@ class VoiceInTheGame : public Test {
   std::vector<std::string> Commands() { return rig.Sent("49"); }
   bool Records() {
     rig.player.Frame();
+    EXPECT_EQ(rig.features.othersHud->nameplates.hooks.voiceAudible(rig.client.stores.world.PlayerId()),
+              microphone->open)
+        << "it is shown over his own head";
     return microphone->open;
   }
 
