@@ -31,6 +31,10 @@ std::string_view PlaceName(const window_order::Place& place) {
 
 std::string ApplyStage(ByteSpan packet) { return Concat("Apply 0x", Hex(packet.first(1))); }
 
+void ReportFault(std::string_view name, std::string_view stage, const std::exception& error) {
+  CrashReports::Report(WindowArea.kind, Concat(name, ' ', stage, ": ", ErrorName(error)), DescribeError(error));
+}
+
 }  // namespace
 
 GameWindows::GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit)
@@ -148,8 +152,7 @@ bool GameWindows::Guard(Entry& entry, std::string_view stage, F call) {
 void GameWindows::RouteFault(Entry& route, std::string_view stage, const std::exception& error) {
   const std::string_view name = PlaceName(route.place);
   LogError(WindowArea.tag, ' ', name, ' ', stage, " failed (", ++route.faults, "): ", DescribeError(error));
-  CrashReports::Report(std::string(WindowArea.kind), Concat(name, ' ', stage, ": ", ErrorName(error)),
-                       DescribeError(error));
+  ReportFault(name, stage, error);
   route.disabled |= route.faults >= RouteFaultLimit;
   route.wasVisible = false;
   try {
@@ -287,8 +290,9 @@ bool GameWindows::Offer(Entry& entry, const WorldPacket& packet) {
   } catch (const UnsupportedPacketError&) {
     throw;
   } catch (const DataError& error) {
-    LogWarning(WindowArea.tag, ' ', PlaceName(entry.place), ' ', ApplyStage(packet.bytes),
-               " dropped: ", error.Message());
+    const std::string stage = ApplyStage(packet.bytes);
+    LogWarning(WindowArea.tag, ' ', PlaceName(entry.place), ' ', stage, " dropped: ", error.Message());
+    ReportFault(PlaceName(entry.place), stage, error);
   } catch (const std::exception& error) {
     RouteFault(entry, ApplyStage(packet.bytes), error);
   }

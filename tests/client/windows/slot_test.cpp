@@ -74,6 +74,7 @@ TEST_F(Slot, AMalformedPacketCostsARouteNothing) {
   windows.Show(Kind::Freight);
   for (int i = 0; i < 6; ++i) Apply("ea 00");
   EXPECT_TRUE(taken);
+  EXPECT_EQ(rig.log.Count("[Problem] window: Freight Apply 0xea: DataError"), 1);
   Apply("ea");
   EXPECT_THAT(freight.Heard(), ElementsAre("Apply"));
   EXPECT_EQ(windows.Window(), Kind::Freight);
