@@ -55,7 +55,7 @@ void ChatLines::Tell(std::string text) {
 void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
   if (message.hide) return screenMessages.Reset();
   ChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};
-  if (IsBlank(line.text)) line.systemMessageId = message.systemMessageId;
+  if (IsBlank(line.text) && message.systemMessageId > 0) line.system = SystemMessage{.id = message.systemMessageId};
   const double seconds = message.timeMilliseconds < 1 ? DefaultScreenMessageSeconds
                                                       : Clamp(message.timeMilliseconds / 1000.0,
                                                               MinimumScreenMessageSeconds, MaximumScreenMessageSeconds);
