@@ -91,8 +91,7 @@ void MobileRenderBudget::ApplySize() {
 void MobileRenderBudget::Step() {
   const double delta = engine.frame.delta;
   const std::optional<double> gpuSeconds = SampleFrameTiming(delta);
-  const int lastLevel =
-      int(ResolutionSteps::Levels.size()) - (Settings::LowTierGpu() || !engine.device.facts.isPhone ? 1 : 2);
+  const int lastLevel = int(ResolutionSteps::Levels.size()) - (Settings::LowTierGpu() ? 1 : 2);
   if (!fixedScale) steps.Observe({engine.frame.now, delta, gpuSeconds, Unthrottled(), FrameRate(), lastLevel});
   ApplySize();
   GamePerformance::Counter("Render.ResolutionLevel", steps.Level());
