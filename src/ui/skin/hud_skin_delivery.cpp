@@ -43,8 +43,9 @@ std::optional<DeliveredFile> HudSkinDelivery::Validate(const HudSkinManifest& ma
     Demand(bundle.blob.bytes <= MaxBundleBytes, "HUD bundle exceeds limit");
     if (bundle.target == target) chosen = bundle.blob;
   }
-  const bool suits = manifest.uiApi == ApiVersion && SameEngineStream(manifest.engineVersion, engineVersion);
-  return suits ? chosen : std::nullopt;
+  // The bundle names its engine, too, and is refused if that is another one.
+  const bool suitsEngine = manifest.engineVersion.empty() || SameEngineStream(manifest.engineVersion, engineVersion);
+  return manifest.uiApi == ApiVersion && suitsEngine ? chosen : std::nullopt;
 }
 
 bool HudSkinDelivery::SameEngineStream(std::string_view a, std::string_view b) {

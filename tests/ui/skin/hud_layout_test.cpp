@@ -78,6 +78,7 @@ TEST(HudSkinDelivery, TakesTheLastBundleForThisClientFromASoundManifest) {
   EXPECT_EQ(after([](auto&) {}), blob('3', 5));
   EXPECT_FALSE(after([](auto& m) { m.uiApi = 2; }));
   EXPECT_FALSE(after([](auto& m) { m.engineVersion = "1.01.0"; }));
+  EXPECT_TRUE(after([](auto& m) { m.engineVersion = ""; }));
   EXPECT_FALSE(after([](auto& m) { m.bundles->clear(); }));
   EXPECT_THROW(after([](auto& m) { m.bundles->resize(9, m.bundles->front()); }), DataError);
   EXPECT_THROW(after([](auto& m) { m.bundles.reset(); }), DataError);
