@@ -34,7 +34,6 @@ class AutoPeelWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  bool Busy() const override { return phase == Phase::Probing || Running(); }
   // The counts are updated in place, so that a run of hundreds of boxes needs no rebuild.
   void Key(ViewKey& key) const override { key.Add(changes); }
   void Build(const ToolkitWindow& window) override;

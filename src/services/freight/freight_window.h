@@ -23,7 +23,6 @@ class FreightWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return store.Notice(); }
-  bool Busy() const override { return store.Pending(); }
   void Key(ViewKey& key) const override { key.Add(store.Revision(), confirming, paging.page); }
   void Build(const ToolkitWindow& window) override;
 

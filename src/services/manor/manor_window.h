@@ -25,7 +25,6 @@ class ManorWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }
-  bool Busy() const override { return store.Pending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 

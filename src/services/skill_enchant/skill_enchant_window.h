@@ -32,7 +32,6 @@ class SkillEnchantWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  bool Busy() const override { return Waiting(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 

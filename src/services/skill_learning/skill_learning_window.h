@@ -48,7 +48,6 @@ class SkillAcquisitionWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  bool Busy() const override { return wait.Pending(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
