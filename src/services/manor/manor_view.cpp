@@ -45,6 +45,13 @@ void ManorWindow::Build(const ToolkitWindow& window) {
     if (const ManorSetting* setting = EditedRow()) return BuildEditor(stage, *setting);
     return BuildSaving(stage);
   }
+  const auto explain = [](Parent parent) {
+    ToolkitUI::Text(parent,
+                    L::T("Данные получены от управляющего манором. Для другого периода или услуги выберите ссылку в "
+                         "диалоге NPC."),
+                    "dim manor-text");
+  };
+  if (!store.Trades()) explain(side);
   BuildRows(side);
   if (!store.Trades()) return;
   const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers");
@@ -56,11 +63,13 @@ void ManorWindow::Build(const ToolkitWindow& window) {
   } else if (const ManorRow* row = ChosenRow()) {
     BuildTrade(stage, *row);
   } else {
-    ToolkitUI::Text(stage,
-                    L::T("Данные получены от управляющего манором. Для другого периода или услуги выберите ссылку в "
-                         "диалоге NPC."),
-                    "dim manor-text");
+    explain(stage);
   }
+}
+
+std::string ManorWindow::PriceText(const ManorRow& row) const {
+  const bool seeds = store.View() == ManorView::BuySeeds || store.View() == ManorView::Seeds;
+  return Concat(L::T("Цена за единицу: "), ServiceAmount(row.price), seeds ? L::T(" остры") : L::T(" · оценка урожая"));
 }
 
 std::string ManorWindow::RowDetail(const ManorRow& row) const {
@@ -97,13 +106,12 @@ void ManorWindow::BuildRows(Parent side) {
       };
     }
     const bool open = row.amount >= 1 && row.price > 0 && (store.View() != ManorView::SellCrops || row.manorId > 0);
-    const Ref<Element> line =
-        slot.items.Row(list, {.name = Concat("manor-row-", IdOf(row)),
-                              .itemId = row.itemId,
-                              .detail = RowDetail(row),
-                              .figure = store.View() == ManorView::Defaults ? "" : ServiceAmount(row.price),
-                              .chosen = IdOf(row) == selected,
-                              .tap = std::move(choose)});
+    const Ref<Element> line = slot.items.Row(list, {.name = Concat("manor-row-", IdOf(row)),
+                                                    .itemId = row.itemId,
+                                                    .detail = RowDetail(row),
+                                                    .figure = store.View() == ManorView::Defaults ? "" : PriceText(row),
+                                                    .chosen = IdOf(row) == selected,
+                                                    .tap = std::move(choose)});
     line->AddClass(Concat("item-", row.itemId));
     line->SetEnabled(!store.Trades() || (open && !store.Pending() && !store.TradeStale()));
   }
@@ -121,10 +129,7 @@ void ManorWindow::BuildTrade(Parent stage, const ManorRow& row) {
                   Concat(L::T("Доступно: "), ServiceAmount(row.amount), L::T(" · в сумке: "),
                          ServiceAmount(ManorInventoryCount(row))),
                   "commerce-item-count");
-  ToolkitUI::Text(
-      scroll,
-      Concat(L::T("Цена за единицу: "), ServiceAmount(row.price), buying ? L::T(" остры") : L::T(" · оценка урожая")),
-      "manor-text");
+  ToolkitUI::Text(scroll, PriceText(row), "manor-text");
   if (!buying) {
     ToolkitUI::Text(scroll, L::T("Награда: ") + ManorReward(row, row.reward), "manor-text");
     ToolkitUI::Text(scroll,

@@ -49,6 +49,7 @@ class ManorWindow final : public GameWindow {
   std::string Heading() const;
   void BuildRows(ToolkitUI::Parent side);
   std::string RowDetail(const ManorRow& row) const;
+  std::string PriceText(const ManorRow& row) const;
   void BuildTrade(ToolkitUI::Parent stage, const ManorRow& row);
   void BuildAnswer(ToolkitUI::Parent stage, std::string text, AsyncAction answer, ButtonOptions options);
   void BuildSettings(ToolkitUI::Parent side);
