@@ -22,7 +22,6 @@ class HennaWindow final : public GameWindow {
     store.Fail(L::T("Сервер отклонил действие с татуировкой."));
   }
   void Observe() override { store.Observe(Now()); }
-  void Leaving() override { drawOnDetails = false; }
   void Close() override { drawOnDetails = false; }
   void Reset() override;
   WindowFrame Frame() const override;

@@ -72,6 +72,11 @@ TEST_F(Henna, DetailsThatComeAfterTheWaitOrTheWindowDrawNothing) {
     rig.Receive(details);
     EXPECT_THAT(rig.Sent("6f"), IsEmpty());
   }
+  rig.Visit("henna");
+  rig.Tap("#henna-go");
+  rig.Open(GameWindowKind::Chat);
+  rig.Receive(details);
+  EXPECT_THAT(rig.Sent("6f"), ElementsAre("6f01000000")) << "another window does not take the press back";
 }
 
 TEST(HennaLabel, TheEndOfADyesNameSaysWhatItDoes) {
