@@ -34,10 +34,9 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
 
   const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers merchant-preview-stage");
   if (store.LastResult()) {
-    BuildPortrait(stage);
-    stage->ToggleClass("merchant-preview-faceless",
-                       !portrait || (!portrait->Loading() && !portrait->Message().empty()));
-    BuildResult(ToolkitUI::Scroll(stage, "commerce-scroll merchant-preview-list"));
+    const Ref<Element> result = ToolkitUI::Scroll(stage, "commerce-scroll merchant-preview-list");
+    BuildPortrait(result);
+    BuildResult(result);
   } else {
     ToolkitUI::Text(stage, L::T("Примерка экипировки"), "commerce-heading merchant-preview-heading");
     ToolkitUI::Text(stage, L::T("Примерка платная. Предметы не покупаются и не заменяют вашу настоящую экипировку."),
@@ -69,7 +68,7 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
         price ? ServiceAmount(*price) + L::T(" остры") : "", "commerce-total")
         ->Find(".commerce-total")
         ->ToggleClass("commerce-short", price && !store.Affordable(chosen));
-    sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "")->AddClass("merchant-preview-balance");
+    sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "");
   }
   SetSubject(
       slot.toolkit.Request(ToolkitUI::Box(foot, "row commerce-actions"),
