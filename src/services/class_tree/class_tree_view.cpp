@@ -145,6 +145,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
     slot.toolkit.Button(
         bar, L::T("Сменить профессию"), ask,
         {.name = "class-tree-take", .kind = ButtonKind::Primary, .enabled = ready && !change.Pending()});
+  slot.toolkit.Button(bar, L::T("Закрыть"), [this] { slot.Close(); }, {.name = "class-tree-close"});
 }
 
 void ClassTreeWindow::BuildHud(Parent, Parent toolbar) {

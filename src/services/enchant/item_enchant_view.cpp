@@ -116,6 +116,9 @@ void ItemEnchantWindow::BuildPicker(const ToolkitWindow& window) {
   if (stacks.empty())
     ToolkitUI::EmptyState(list, L::T("В сумке нет свитков заточки"), "bag",
                           L::T("Свитки продаются в магазинах и выпадают из монстров."));
+  const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
+  ToolkitUI::Box(buttons, "half");  // left free: behind it is the button that enchants
+  slot.toolkit.Button(buttons, L::T("Закрыть"), close, {.name = "item-enchant-picker-close", .classes = "half"});
 }
 
 void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids, int goal) {
