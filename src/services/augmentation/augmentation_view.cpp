@@ -215,6 +215,8 @@ void AugmentationWindow::BuildGrid(Parent side) {
         {.name = Concat("augment-select-", id), .classes = "bench-tile augment-tile", .tap = tap, .hold = detail});
     tile->ToggleClass("selected augment-tile-selected", queued);
     tile->ToggleClass("augment-tile-busy", Busy());
+    ToolkitUI::Ignored(
+        ToolkitUI::Text(tile, MobileAutoSupplyCatalog::Grade(TargetOf(&item)->grade), "badge augment-tile-grade"));
     if (augmented) {
       tile->AddClass("augment-tile-augmented");
       ToolkitUI::Ignored(ToolkitUI::Box(tile, "augment-tile-mark"));
