@@ -46,7 +46,9 @@ void AugmentationWindow::BuildStones(const ToolkitWindow& window) {
                               stone.playerLevel, ServiceAmount(item->count)),
                .chosen = item->itemId == stoneItemId,
                .tap = choose});
-    row->SetEnabled(PlayerLevel() >= stone.playerLevel);
+    const bool usable = PlayerLevel() >= stone.playerLevel;
+    row->SetEnabled(usable);
+    row->Find(".commerce-item-count")->ToggleClass("commerce-short", !usable);
   }
   if (list->Content()->Count() == 0)
     ToolkitUI::EmptyState(list, L::T("В сумке нет камней жизни"), "bag",
