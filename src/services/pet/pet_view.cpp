@@ -20,11 +20,12 @@ using Parent = ToolkitUI::Parent;
 constexpr int MountAction = 38, PetMoveToTargetAction = 53, PetMoveToTargetPetAction = 54;
 constexpr double TitleSeconds = 1, StatusSeconds = 0.25;
 
-void Stat(Parent stats, std::string_view name, std::int64_t value) {
+void Stat(Parent stats, std::string_view name, std::string_view value) {
   const Ref<Element> row = ToolkitUI::Box(stats, "tooltip-stat pet-stat");
   ToolkitUI::Text(row, name, "tooltip-stat-key");
-  ToolkitUI::Text(row, ServiceAmount(value), "tooltip-stat-value");
+  ToolkitUI::Text(row, value, "tooltip-stat-value");
 }
+void Stat(Parent stats, std::string_view name, int value) { Stat(stats, name, Concat(value)); }
 
 }  // namespace
 
@@ -98,8 +99,8 @@ void PetWindow::BuildStatus(Parent status) const {
     ToolkitUI::Meter(status, L::T("Вес"), info.currentLoad, info.maximumLoad, "pet-meter");
 
   const Ref<Element> stats = ToolkitUI::Box(status, "pet-stats");
-  Stat(stats, L::T("Опыт"), info.experience);
-  Stat(stats, "SP", info.sp);
+  Stat(stats, L::T("Опыт"), ServiceAmount(info.experience));
+  Stat(stats, "SP", ServiceAmount(info.sp));
   Stat(stats, L::T("Физ. атака"), info.physicalAttack);
   Stat(stats, L::T("Физ. защита"), info.physicalDefense);
   Stat(stats, L::T("Маг. атака"), info.magicAttack);
