@@ -119,6 +119,7 @@ void ClanDevelopmentWindow::BuildShop(Parent page) {
 
 void ClanDevelopmentWindow::BuildProduct(Parent list, const ClanShopProduct& product) {
   const bool chosen = basket.lines.Contains(product.itemId), open = product.Open() && !Buying();
+  const auto toggle = [this, id = product.itemId] { basket.Toggle(id); };
   const Ref<Element> row = slot.items.Row(
       list, {.name = Concat("clan-shop-", product.itemId),
              .itemId = product.itemId,
@@ -126,9 +127,9 @@ void ClanDevelopmentWindow::BuildProduct(Parent list, const ClanShopProduct& pro
              .detail = !product.Open() || product.level > 1 ? L::F("Уровень клана от {0}", product.level) : "",
              .figure = PriceText(product.ostra, product.fame),
              .chosen = chosen,
-             .tap = [this, id = product.itemId] { basket.Toggle(id); }});
+             .explains = true,
+             .tap = open ? toggle : ToolkitUI::Press()});
   IgnoreDoubleTaps(row);
-  row->SetEnabled(open);
   row->ToggleClass("board-locked", !product.Open());
   ToolkitUI::Ignored(row->Add<ToolkitGlyph>(chosen ? "close" : "plus"))->AddClass("board-add");
 }

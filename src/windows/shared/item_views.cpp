@@ -127,7 +127,11 @@ Ref<Element> ItemViews::Row(ToolkitUI::Parent parent, ItemRow row) {
   line->AddClass("row commerce-item-row");
   line->ToggleClass("commerce-chosen", row.chosen);
   line->SetName(row.name);
-  Framed(line, IconKey::Item(row.itemId));
+  if (row.explains) {
+    Icon(line, row.itemId)->On<Click>([](Click& event) { event.Stop(); });
+  } else {
+    Framed(line, IconKey::Item(row.itemId));
+  }
   const Ref<Element> text = ToolkitUI::Box(line, "commerce-item-text");
   if (row.title.empty()) {
     ToolkitUI::RichText(text, labels.ItemTitle(row.itemId), "commerce-item-name");

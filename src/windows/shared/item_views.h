@@ -18,7 +18,8 @@ struct ItemRow {
   std::string title;  // plain text; if empty, the item's own name
   std::string detail, figure;
   bool chosen = false;
-  ToolkitUI::Press tap;  // if unset, the row is no button
+  bool explains = false;  // a tap on the icon shows the item's tooltip, and does not press the row
+  ToolkitUI::Press tap;   // if unset, the row is no button
 };
 
 struct ItemTile {

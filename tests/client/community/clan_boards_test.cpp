@@ -2,8 +2,10 @@
 #include "community/clan_search/clan_search_window.h"
 #include "community/residences/residence_names.h"
 #include "community/residences/residences_window.h"
+#include "sample_game/items.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -93,6 +95,18 @@ TEST_F(ClanDevelopment, ABasketIsBoughtLineByLineWhereverThePlayerLooks) {
   rig.Receive(packets::ClanPurchase(0));
   EXPECT_TRUE(rig.Sees("Покупка завершена."));
   rig.Tap("#clan-development-tab-4");
+  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
+}
+
+TEST_F(ClanDevelopment, TheShopsPicturesExplainAndPutNothingIntoTheBasket) {
+  Open("#clan-development-tab-4");
+  for (const int item : {sample::item::HealingPotion, sample::item::TideBlade}) {  // the blade is locked
+    LookAtScreen(rig.player);
+    rig.player.Tap(rig.player.Get(Concat("#clan-shop-", item))->Find(".commerce-icon"));
+    rig.Settle();
+    EXPECT_TRUE(rig.Sees("#tooltip-close")) << item;
+    rig.Tap("#tooltip-close");
+  }
   EXPECT_TRUE(rig.Sees("Выберите товар слева"));
 }
 
