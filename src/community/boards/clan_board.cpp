@@ -1,8 +1,11 @@
 #include "community/boards/clan_board.h"
 
+#include <algorithm>
+
 #include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "settings/sound/game_audio_settings.h"
+#include "state/messages/system_message.h"
 
 namespace orvessa {
 namespace boards {
@@ -66,6 +69,12 @@ const ClanAuthority* ClanBoard::Authority() const {
   return player && player->clanAuthority && clan >= 1 && player->clanAuthority->clanId == clan
              ? player->clanAuthority.get()
              : nullptr;
+}
+
+bool ClanBoard::CanAnswer(const SystemMessage& message) {
+  return std::ranges::all_of(message.arguments, [](const SystemMessageArgument& argument) {
+    return argument.type == SystemMessageArgument::Text;
+  });
 }
 
 Ref<ui::Button> ClanBoard::ArmedButton(ToolkitUI::Parent parent, std::string_view text, std::string key,

@@ -51,6 +51,9 @@ class ClanBoard : public GameWindow {
   const ClanAuthority* Authority() const;
   bool Allows(std::int32_t privilege) const { return Authority() && Authority()->Allows(privilege); }
   bool Leads() const { return Authority() && Authority()->leader; }
+  // Returns whether the message can answer a request about a clan. Such an answer names at most players and clans: a
+  // message with a number, an item or a skill reports what happens in the world.
+  static bool CanAnswer(const SystemMessage& message);
 
   // The first press arms the key, the second runs the action.
   Ref<ui::Button> ArmedButton(ToolkitUI::Parent parent, std::string_view text, std::string key, AsyncAction action,

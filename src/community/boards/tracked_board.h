@@ -32,7 +32,7 @@ class TrackedBoard : public ClanBoard {
     if (!Online()) co_return;
     if (const auto failure = co_await FailureOf(send)) LogWarning(Tag(), *failure);
   }
-  virtual void EndWait(std::string text) {
+  void EndWait(std::string text) {
     wait.End();
     notice = std::move(text);
   }

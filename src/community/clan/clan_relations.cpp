@@ -23,8 +23,6 @@ constexpr std::int32_t AllyInfoFirst = 491, AllyInfoLast = 501;
 
 }  // namespace
 
-bool IsClanAnswer(std::int32_t messageId) { return std::ranges::count(Answers, messageId) > 0; }
-
 bool ClanRelations::Apply(const WorldPacket& packet) {
   if (PacketKey(packet.bytes) == MessageOpcode::SystemMessage) return Hear(packet.bytes);
   if (!ClanRelationsStore::Handles(packet.bytes)) return false;
@@ -55,7 +53,7 @@ bool ClanRelations::Hear(ByteSpan packet) {
     silentUntil = 0;
     store.NoAlliance(ClanId());
   }
-  if (answering && IsClanAnswer(message.id)) notice = slot.messages.PlainMessageText(message);
+  if (answering && std::ranges::count(Answers, message.id) > 0) notice = slot.messages.PlainMessageText(message);
   return settled;
 }
 

@@ -6,9 +6,6 @@
 
 namespace orvessa {
 
-// Returns whether a system message answers a request about clans.
-bool IsClanAnswer(std::int32_t messageId);
-
 // The data to request again after a change.
 struct ClanReread {
   bool wars = false, alliance = false, roster = false;

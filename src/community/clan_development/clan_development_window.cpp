@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "community/clan/clan_relations.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "session/senders/prebuilt_senders.h"
@@ -119,11 +118,6 @@ bool ClanDevelopmentWindow::Apply(const WorldPacket& packet) {
   return true;
 }
 
-void ClanDevelopmentWindow::EndWait(std::string text) {
-  TrackedBoard::EndWait(std::move(text));
-  serverText.clear();
-}
-
 void ClanDevelopmentWindow::Succeed(bool success, std::string text, std::string failure) {
   EndWait(success ? text : serverText.empty() ? failure : serverText);
 }
@@ -192,13 +186,14 @@ void ClanDevelopmentWindow::Decide(int opcode) {
 }
 
 void ClanDevelopmentWindow::ServerMessage(const SystemMessage& message) {
-  if (!Shown() || !wait.Pending() || Waits(Action::Query) || !IsClanAnswer(message.id)) return;
+  const bool waits = purchase || (wait.Pending() && !Waits(Action::Query));
+  if (!IsOpen() || !waits || !CanAnswer(message)) return;
   if (std::string text = slot.messages.PlainMessageText(message); !text.empty()) serverText = std::move(text);
 }
 
 void ClanDevelopmentWindow::Observe() {
   ObservePurchase();
-  if (!Shown()) return;
+  if (!IsOpen()) return;
   // The answer may arrive before the clan's record shows the new level.
   if (Waits(Action::LevelUp) && Level() > before) EndWait(L::F("Уровень клана повышен до {0}.", Level()));
   if (!wait.Overdue(Now())) return;

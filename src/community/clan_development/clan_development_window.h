@@ -63,10 +63,9 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
   void Build(const ToolkitWindow& window) override;
   std::string_view Tag() const override { return "[ClanDevelopment] "; }
   bool ClearsNotice(Action action) const override { return action != Action::Query; }
-  void EndWait(std::string text) override;
 
   const ClanDevelopmentRecords& Records() const { return store.Records(); }
-  bool Shown() const { return slot.Window() == GameWindowKind::ClanDevelopment; }
+  bool IsOpen() const { return slot.IsOpen(GameWindowKind::ClanDevelopment); }
   std::int32_t Level() const;  // -1 until it is known
   std::int64_t Reputation() const;
   std::int64_t Fame() const;

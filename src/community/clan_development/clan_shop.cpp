@@ -69,6 +69,7 @@ Task<> ClanDevelopmentWindow::StartPurchase() {
 Task<> ClanDevelopmentWindow::BuyNext() {
   const auto [item, amount] = basket.Head().value();
   purchase = {.itemId = item, .sentAt = Now()};
+  serverText.clear();
   ++bought;
   const Bytes request = Requests::ItemBuy(item, std::int32_t(amount));
   const auto failure = co_await FailureOf([&] { return senders::SendClanDevelopment(Session(), request); });
@@ -96,7 +97,7 @@ void ClanDevelopmentWindow::ObservePurchase() {
   if (!purchase || Now() - purchase->sentAt <= AnswerSeconds) return;
   purchase.reset();
   basket.running = false;
-  notice = L::T("Сервер не ответил. Повторите позже.");
+  notice = serverText.empty() ? L::T("Сервер не ответил. Повторите позже.") : serverText;
 }
 
 // ---- The page

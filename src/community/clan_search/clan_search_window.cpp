@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "community/clan/clan_relations.h"
 #include "community/clan_search/clan_search_senders.h"
 #include "protocol/localization.h"
 #include "windows/shared/message_texts.h"
@@ -71,7 +70,7 @@ void ClanSearchWindow::Enter(Tab next) {
 // ---- Each frame
 
 void ClanSearchWindow::Observe() {
-  if (!Shown() || !Online()) return;
+  if (!IsOpen() || !Online()) return;
   const std::int32_t clan = ClanId();
   if (std::exchange(askApplied, false)) {
     appliedAskedAt = Now();
@@ -120,7 +119,7 @@ bool ClanSearchWindow::Apply(const WorldPacket& packet) {
       if (Waits(Action::Apply)) EndWait(L::T("Заявка отправлена. Лидер клана увидит её в списке заявок."));
       break;
     case ClanRecruitOpcode::WaitingList: ApplicantsArrived(); break;
-    case ClanRecruitOpcode::Alarm: askApplicants |= Shown() && tab == Tab::Applicants; break;
+    case ClanRecruitOpcode::Alarm: askApplicants |= IsOpen() && tab == Tab::Applicants; break;
     case ClanRecruitOpcode::BoardSearch:
     case ClanRecruitOpcode::DraftSearch: EndWait(notice); break;
   }
@@ -169,7 +168,7 @@ void ClanSearchWindow::StatusArrived() {
 }
 
 void ClanSearchWindow::ServerMessage(const SystemMessage& message) {
-  if (!Shown() || !wait.Pending() || Waits(Action::List) || Waits(Action::Search) || !IsClanAnswer(message.id)) return;
+  if (!IsOpen() || !wait.Pending() || Waits(Action::List) || Waits(Action::Search) || !CanAnswer(message)) return;
   if (std::string text = slot.messages.PlainMessageText(message); !text.empty()) EndWait(std::move(text));
 }
 

@@ -53,7 +53,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Build(const ToolkitWindow& window) override;
   std::string_view Tag() const override { return "[ClanSearch] "; }
 
-  bool Shown() const { return slot.Window() == GameWindowKind::ClanSearch; }
+  bool IsOpen() const { return slot.IsOpen(GameWindowKind::ClanSearch); }
   bool Available(Tab which) const;
   void Enter(Tab next);
   void StatusArrived();

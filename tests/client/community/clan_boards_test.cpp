@@ -3,8 +3,10 @@
 #include "community/residences/residence_names.h"
 #include "community/residences/residences_window.h"
 #include "sample_game/items.h"
+#include "sample_game/messages.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "state/messages/message_ids.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 
@@ -125,16 +127,40 @@ TEST_F(ClanDevelopment, AClosedWindowEndsTheRun) {
   EXPECT_THAT(rig.Sent("d04f"), IsEmpty()) << "nothing more was agreed to";
 }
 
-TEST_F(ClanDevelopment, OnlyMessagesAboutClansAreAnswers) {
+TEST_F(ClanDevelopment, TheServersMessageSaysWhyAnAnswerIsMissing) {
+  const Bytes earned =
+      packets::SystemMessage({sample::message::Earned, {{.type = SystemMessageArgument::Number, .number = 50}}});
   Open("#clan-development-tab-6");
   rig.Mute("d0ca");
   rig.Type("#clan-enemy-name", "Нет таких");
   TapTwice("#clan-enemy-add");
-  rig.Receive(packets::SystemMessage({279}));
-  rig.Receive(packets::SystemMessage({234}));
-  rig.Receive(packets::SystemMessage({279}));
+  rig.Receive(packets::SystemMessage({MessageId::NoSuchClan}));
+  rig.Receive(earned);
   rig.Advance(5.1);
   EXPECT_TRUE(rig.Sees("Такого клана нет."));
+
+  rig.Tap("#clan-development-tab-4");
+  rig.Tap("#clan-shop-1539");
+  rig.Mute("d04f");
+  rig.Tap("#clan-shop-buy");
+  rig.Command("invite-party");
+  rig.Receive(packets::SystemMessage({MessageId::TooHeavy}));  // while a question covers the window
+  rig.Tap("#party-invitation-reject");
+  rig.Advance(5.1);
+  EXPECT_TRUE(rig.Sees("Превышен допустимый вес."));
+}
+
+TEST_F(ClanBoards, AnInvitationEndsWithTheServersRefusal) {
+  Become("clan 2");
+  rig.Open(Kind::ClanSearch);
+  rig.Tap("#clan-search-tab-4");
+  rig.Mute("d0ba");
+  rig.Tap("Пригласить");
+  rig.Receive(
+      packets::SystemMessage({sample::message::Earned, {{.type = SystemMessageArgument::Number, .number = 50}}}));
+  EXPECT_FALSE(rig.Sees("Получено опыта"));
+  rig.Receive(packets::SystemMessage({sample::message::NotOnline, {{.text = "Лада"}}}));
+  EXPECT_TRUE(rig.Sees("Лада сейчас не в игре."));
 }
 
 TEST_F(ClanBoards, AClanThatIsJoinedWhileTheWindowIsOpenShowsItsNotice) {
