@@ -51,7 +51,7 @@ void ResidencesWindow::Reset() {
 }
 
 void ResidencesWindow::Observe() {
-  if (!Shown() || !waits.Any() || Now() - waits.askedAt <= ReplySeconds) return;
+  if (!IsOpen() || !waits.Any() || Now() - waits.askedAt <= ReplySeconds) return;
   waits = {};
   notice = L::T("Сервер не прислал сведения. Нажмите «Обновить».");
 }
@@ -165,8 +165,8 @@ void ResidencesWindow::ReceiveSiegeInfo(std::int32_t id) {
   if (ActionPending() && action->residence == id) {
     action.reset();
     asked.erase(id);
-    if (Shown()) RequestLists(id);
-  } else if (!Shown()) {
+    if (IsOpen()) RequestLists(id);
+  } else if (!IsOpen()) {
     focusId = id;
     slot.Open(GameWindowKind::Residences);
   } else {

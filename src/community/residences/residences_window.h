@@ -55,7 +55,7 @@ class ResidencesWindow final : public ClanBoard {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  bool Shown() const { return slot.Window() == GameWindowKind::Residences; }
+  bool IsOpen() const { return slot.IsOpen(GameWindowKind::Residences); }
   bool ActionPending() const { return action && Now() - action->sentAt <= ReplySeconds; }
   std::int32_t HallType(std::int32_t id) const;
   void RequestTab(bool force);
