@@ -152,16 +152,17 @@ void ClanWindow::BuildDetails(Parent body) {
   const auto& overview = Social().ClanOverview();
   const Snapshot<Clan>* unit = Social().ClanUnits()->Find(Clan::MainUnit);
   const Clan* main = unit ? unit->get() : nullptr;
+  const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns board-columns");
+  const Ref<Element> pane =
+      ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-available board-pane"), "grow board-list");
+  BuildBoards(ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-offers board-pane"), "grow board-list"));
   if (!identity && !overview && !main) {
-    slot.toolkit.Notice(body, ClanEmptyText(slot),
+    slot.toolkit.Notice(pane, ClanEmptyText(slot),
                         slot.Pending() ? L::T("Сведения появятся после ответа сервера.")
                                        : L::T("Нажми «Обновить», чтобы повторить запрос."),
                         slot.Pending() ? ToolkitNoticeKind::Loading : ToolkitNoticeKind::Info);
     return;
   }
-  const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns board-columns");
-  const Ref<Element> pane =
-      ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-available board-pane"), "grow board-list");
   ToolkitUI::Text(pane,
                   identity ? identity->name
                   : main   ? main->name
@@ -188,7 +189,6 @@ void ClanWindow::BuildDetails(Parent body) {
                : overview->atWar ? L::T("Есть активная война")
                                  : L::T("Нет активных войн"));
   BuildCrests(pane);
-  BuildBoards(ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-offers board-pane"), "grow board-list"));
 }
 
 void ClanWindow::BuildCrests(Parent pane) {
