@@ -58,7 +58,9 @@ bool DuelWindow::MayOpen() const {
 void DuelWindow::Observe() {
   if (LapsesUnseen()) store.DismissRequest(asked);  // a challenge is not refused in the name of who has not seen it
   IncomingInvitation::Observe();
-  if (Held() && slot.Window() == GameWindowKind::Closed) slot.ShowQuestion(GameWindowKind::Duel);
+  // An unseen challenge also opens when the answer to another question has brought back a window.
+  const bool opens = slot.Window() == GameWindowKind::Closed || (!HasBeenSeen() && MayOpen());
+  if (Held() && opens) slot.ShowQuestion(GameWindowKind::Duel);
 }
 
 // Called for all windows whenever one of them closes.

@@ -17,6 +17,7 @@ class IncomingInvitation : public GameWindow {
 
  protected:
   bool Held() const { return deadline && actorId == Stores().world.PlayerId() && Current(); }
+  bool HasBeenSeen() const { return seen; }
   // Whether the time is over, and the player has never seen the invitation.
   bool LapsesUnseen() const { return deadline && !seen && Now() >= *deadline; }
   void Refuse() { Reply(number, false).Detach(); }

@@ -36,6 +36,14 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   rig.Tap("#window-close");
   rig.Tap("#duel-invitation-reject");
 
+  rig.Open(GameWindowKind::Chat);
+  rig.Command("invite-party");
+  rig.Receive(Challenge);
+  EXPECT_FALSE(rig.Sees("#duel-invitation"));
+  rig.Tap("#party-invitation-reject");
+  rig.Tap("#duel-invitation-reject");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+
   // An invitation that the player has not seen is not refused in his name.
   rig.Open(GameWindowKind::Mail);
   rig.Receive(Challenge);
