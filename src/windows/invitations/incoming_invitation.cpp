@@ -28,7 +28,7 @@ Task<> IncomingInvitation::Reply(int answered, bool accepted) {
   deadline.reset();
   slot.Close(kind);
   if (const auto failure = co_await FailureOf([this, accepted] { return Answer(accepted); }))
-    LogWarning("[Invitation] Response failed: ", *failure);
+    LogWarning(kind == GameWindowKind::Duel ? "[Duel] Answer failed: " : "[Invitation] Response failed: ", *failure);
 }
 
 WindowFrame IncomingInvitation::Frame() const {
