@@ -246,6 +246,7 @@ Task<> FriendsWindow::SetBlocked(std::string name, bool blocked) {
 }
 
 Task<> FriendsWindow::SetBlockAll(bool blocked) {
+  ++changes;  // the switch shows what the server has confirmed
   if (!Online()) co_return;
   ExpectReply();
   co_await AsyncAction([this, blocked] { return senders::SetBlockAll(Session(), blocked); })();
