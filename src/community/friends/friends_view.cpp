@@ -200,7 +200,7 @@ void FriendsWindow::BuildFriend(Parent list, const Friend& entry) {
   slot.toolkit
       .Request(
           actions, "", [this, name, blocked] { return SetBlocked(name, !blocked); },
-          Icon(named("block"), "block", blocked ? L::T("Убрать из чёрного списка") : L::T("В чёрный список")))
+          Icon(named("block"), "stop", blocked ? L::T("Убрать из чёрного списка") : L::T("В чёрный список")))
       ->ToggleClass("friends-icon-on", blocked);
   const auto ask = [this, name] {
     removing = name;
@@ -228,7 +228,7 @@ void FriendsWindow::BuildBlocked(Parent list) {
   if (!blockList.Received()) {
     ToolkitUI::Loading(list);
   } else if (blockList.Names().empty()) {
-    ToolkitUI::EmptyState(list, L::T("Чёрный список пуст"), "block",
+    ToolkitUI::EmptyState(list, L::T("Чёрный список пуст"), "stop",
                           L::T("Сообщения игроков из этого списка до тебя не доходят."));
   }
   for (const std::string& name : blockList.Names())

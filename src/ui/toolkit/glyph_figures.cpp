@@ -89,7 +89,6 @@ void PageNext(Pen& pen) {
 void ChevronDown(Pen& pen) { pen.Line({{.26f, .39f}, {.5f, .64f}, {.74f, .39f}}); }
 void ChevronUp(Pen& pen) { pen.Line({{.26f, .61f}, {.5f, .36f}, {.74f, .61f}}); }
 void Stop(Pen& pen) { pen.Box({.29f, .29f}, {.71f, .71f}).Fill(); }
-void Block(Pen& pen) { pen.Ring(Middle, .27f).Line({{.31f, .31f}, {.69f, .69f}}); }
 void Diamond(Pen& pen) { pen.Polygon({{.5f, .22f}, {.78f, .5f}, {.5f, .78f}, {.22f, .5f}}); }
 void Bookmark(Pen& pen) { pen.Polygon({{.31f, .2f}, {.69f, .2f}, {.69f, .8f}, {.5f, .65f}, {.31f, .8f}}); }
 void Search(Pen& pen) { pen.Ring({.44f, .44f}, .22f).Width(.06f, 1).Line({{.62f, .62f}, {.78f, .78f}}); }
@@ -344,7 +343,7 @@ struct Figure {
 };
 
 // Number of figures at the end of the list that only code may use.
-constexpr std::size_t PrivateFigures = 3;
+constexpr std::size_t PrivateFigures = 2;
 constexpr Figure Figures[] = {
     {"bag", Bag},
     {"book", Book},
@@ -405,7 +404,6 @@ constexpr Figure Figures[] = {
     {"weight", Weight},
     {"list", List},
     {"grid", Grid},
-    {"block", Block},
 };
 
 constexpr auto PublicKinds = [] {
