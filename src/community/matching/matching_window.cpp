@@ -333,6 +333,8 @@ void PartyMatchingWindow::Open() {
   roomPages.page = memberPages.page = waiterPages.page = 0;
   location = PartyMatchingRequests::AllRegions;
   levelMode = PartyMatchingRequests::OwnLevel;
+  waitingMin = "1";
+  waitingMax = "80";
   form = {};
   Refresh(location, levelMode).Detach();
 }
