@@ -148,6 +148,9 @@ void PartyMatchingWindow::BuildQuestion(Parent list, Parent footer) {
 
 void PartyMatchingWindow::BuildRooms(Parent list) {
   ToolkitUI::Text(list, L::T("Комнаты поиска группы"), "matching-title");
+  ToolkitUI::Text(list,
+                  L::T("Вход в комнату ещё не означает вступление в группу. Участников в группу приглашает её лидер."),
+                  "dim matching-hint");
   if (store.Room()) {
     const bool confirmed = store.MembershipConfirmed();
     slot.toolkit.Notice(list, confirmed ? L::T("Ты уже находишься в комнате") : L::T("Сервер передал данные комнаты"),
@@ -179,9 +182,6 @@ void PartyMatchingWindow::BuildRooms(Parent list) {
   const auto [first, end] = roomPages.Rows(count);
   for (int i = first; i < end; ++i) BuildRoomCard(list, store.Rooms()[i]);
   Pager(slot.toolkit, list, roomPages, count, {}, !operation.Pending());
-  ToolkitUI::Text(list,
-                  L::T("Вход в комнату ещё не означает вступление в группу. Участников в группу приглашает её лидер."),
-                  "dim matching-hint");
 }
 
 void PartyMatchingWindow::BuildRoomCard(Parent list, const MatchingRoomSummary& room) {
