@@ -217,8 +217,12 @@ void PartyMatchingWindow::BuildRoom(Parent list) {
                   Concat(RoomFigures(room, store.Members().size()), " · ", L::T("Добыча комнаты: "),
                          PartyLootRule::Name(room.lootRule)),
                   "dim matching-figures");
+  const Ref<Element> people = ToolkitUI::Box(list), actions = ToolkitUI::Box(list, "row wrap party-actions");
+  slot.toolkit.Request(actions, L::T("Обновить параметры и состав"),
+                       [this] { return Refresh(Requests::AllRegions, Requests::AllLevels); },
+                       {.name = "matching-refresh-current", .enabled = ready});
   if (!store.MembershipConfirmed()) {
-    slot.toolkit.Notice(list, L::T("Ожидаем состав комнаты"),
+    slot.toolkit.Notice(people, L::T("Ожидаем состав комнаты"),
                         L::T("Управление станет доступно после подтверждения твоего участия сервером."),
                         ToolkitNoticeKind::Loading);
     return;
@@ -230,13 +234,8 @@ void PartyMatchingWindow::BuildRoom(Parent list) {
     return Culture::Current().Compare(a->name, b->name) < 0;
   });
   const auto [first, end] = memberPages.Rows(int(members.size()));
-  for (int i = first; i < end; ++i) BuildMember(list, *members[i]);
-  Pager(slot.toolkit, list, memberPages, int(members.size()), {}, !operation.Pending());
-
-  const Ref<Element> actions = ToolkitUI::Box(list, "row wrap party-actions");
-  slot.toolkit.Request(actions, L::T("Обновить параметры и состав"),
-                       [this] { return Refresh(Requests::AllRegions, Requests::AllLevels); },
-                       {.name = "matching-refresh-current", .enabled = ready});
+  for (int i = first; i < end; ++i) BuildMember(people, *members[i]);
+  Pager(slot.toolkit, people, memberPages, int(members.size()), {}, !operation.Pending());
   const bool owner = store.CanOwnRoom();
   if (owner)
     slot.toolkit.Button(actions, L::T("Настройки комнаты…"), [this] { BeginSettings(/*create=*/false); },
