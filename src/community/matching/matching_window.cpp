@@ -156,9 +156,9 @@ Task<> PartyMatchingWindow::Answer(std::int64_t generation, bool accepted) {
                      PartyMatchingRequests::AllLevels);
     co_return;
   }
+  if (!co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted)) co_return;
   store.DismissInvitation(generation);
-  const bool sent = co_await Perform(MatchingOperation::Answer, senders::AnswerMatchingRoom, accepted);
-  if (sent && !accepted) Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
+  if (!accepted) Complete(L::T("Отказ отправлен. Вступление в комнату не выполнялось."));
 }
 
 // Independent of the outstanding operation.
