@@ -49,6 +49,8 @@ void MailWindow::AddCell(Parent parent, const InventoryItem& item, CellRole role
       slot.items.Cell(parent, item, item.count > 1 ? TradeCountBadge(item.count) : std::string());
   cell->AddClass("mail-cell");
   cell->SetName(Concat(role == CellRole::Inventory ? "mail-item-" : "mail-attachment-", item.objectId));
+  cell->tooltip = Concat(slot.items.labels.Item(item.itemId), " × ", ServiceAmount(item.count));
+  if (role == CellRole::Attachment) cell->tooltip += L::T(" · Нажмите, чтобы изменить количество");
   if (role == CellRole::Shown) {
     cell->On<Click>([this, item, cell] { slot.toolkit.ShowTooltip(slot.items.tooltips.Item(item), cell); });
     return;
