@@ -15,6 +15,7 @@ namespace {
 using Parent = ToolkitUI::Parent;
 
 constexpr int MostNearby = 12;
+constexpr double DrainSeconds = 0.25;
 
 }  // namespace
 
@@ -53,11 +54,20 @@ void CommandChannelWindow::Build(const ToolkitWindow& window) {
 
 void CommandChannelWindow::BuildInvitationBlock(Parent list) {
   const std::int64_t generation = store.InvitationGeneration();
-  const auto secondsLeft = [this] { return int(std::ceil(std::max(0.0, store.InvitationDeadline() - Now()))); };
+  const auto timeLeft = [this] { return std::max(0.0, store.InvitationDeadline() - Now()); };
+  const auto secondsLeft = [timeLeft] { return int(std::ceil(timeLeft())); };
   const auto text = [](int seconds) {
     return Concat(L::T("Приглашает вашу группу в командный канал"), " · ", seconds, L::T(" с"));
   };
-  CountdownNotice(slot.toolkit, list, *store.Inviter(), secondsLeft, text)->SetName("channel-invitation");
+  const Ref<Element> notice = CountdownNotice(slot.toolkit, list, *store.Inviter(), secondsLeft, text);
+  notice->SetName("channel-invitation");
+  const Ref<Element> fill =
+      ToolkitUI::Ignored(ToolkitUI::Box(ToolkitUI::Box(notice, "invitation-track"), "invitation-fill"));
+  const auto drain = [timeLeft, fill] {
+    fill->Set(style::Width, Percent(float(timeLeft() / CommandChannelStore::InvitationSeconds * 100)));
+  };
+  drain();
+  fill->Every(DrainSeconds, drain);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Отклонить"), [this, generation] { return Answer(generation, false); },
