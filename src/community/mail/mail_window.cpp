@@ -1,5 +1,8 @@
 #include "community/mail/mail_window.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "community/mail/mail_senders.h"
 #include "runtime/text.h"
 #include "ui/menu/global_menu_bar.h"
@@ -7,12 +10,20 @@
 namespace orvessa {
 namespace {
 
-constexpr double BadgeSeconds = 0.25;
+constexpr double BadgeSeconds = 0.05, BreathSeconds = 2.8, ShakeSeconds = 0.7;
 constexpr int MostShown = 99;
 
 std::string UnreadBadge(std::optional<std::int32_t> count) {
   if (!count) return "!";
   return *count > MostShown ? Concat(MostShown, '+') : Concat(*count);
+}
+
+// The sign of unread mail breathes, and shakes at the beginning of each breath.
+void MoveSign(const Ref<Element>& sign, bool unread, double now) {
+  const float at = float(std::fmod(now, BreathSeconds));
+  const float shake = at < ShakeSeconds ? std::sin(28 * at) * (1 - at / float(ShakeSeconds)) * 12 : 0;
+  const float size = 1.06f + 0.05f * std::sin(2 * std::numbers::pi_v<float> * at / float(BreathSeconds));
+  sign->Set(style::Rotate, unread ? shake : 0).Set(style::Scale, Vec2(unread ? size : 1));
 }
 
 }  // namespace
@@ -162,7 +173,9 @@ void MailWindow::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
   badge->Show(false);
   auto refresh = [this, button, badge, shown = std::pair(false, std::optional<std::int32_t>())]() mutable {
     const std::pair now(store.HasUnreadMail(), store.UnreadCount());
-    if (std::exchange(shown, now) == now) return;
+    const bool same = std::exchange(shown, now) == now;
+    if (!same || (now.first && button->IsVisible())) MoveSign(button->Find(".glyph"), now.first, Now());
+    if (same) return;
     button->ToggleClass("mail-unread", now.first);
     badge->Show(now.first);
     badge->SetText(now.first ? UnreadBadge(now.second) : "");
