@@ -107,16 +107,12 @@ void CoinShopWindow::AddShopGoodsRow(Parent list, const SidebarShopProduct& prod
                             .detail = definition ? ShopDetail(product, *definition) : "",
                             .figure = ShopCostText(product, 1),
                             .chosen = chosen,
+                            .explains = true,
                             .tap = [this, id = product.id] { Toggle(id); }});
   IgnoreDoubleTaps(row);
   row->AddClass("commerce-goods-row");
   row->SetEnabled(!basket.running);
   row->tooltip = chosen ? L::T("Убрать из покупки") : L::T("Добавить в покупку");
-  // A tap on the picture shows the item, and leaves the basket as it is.
-  const Ref<Element> icon = row->Find(".commerce-icon");
-  slot.toolkit.Tip(icon, [&items = slot.items, id = product.itemId] { return items.tooltips.CatalogItem(id); },
-                   {.showOnTap = true});
-  icon->On<Click>([](Click& event) { event.Stop(); });
   ToolkitUI::Ignored(ToolkitUI::Box(row, "commerce-add"))->Add<ToolkitGlyph>(chosen ? "close" : "plus");
 }
 
