@@ -96,7 +96,7 @@ TEST_F(ForeignFilesTest, BrokenAndUnsupportedOnesAreRefused) {
       {"../glTF/BoxTextured-glTF-Binary/BoxTextured.glb", "GLB version 1"},
       {"BoxWithInfinites-glTF-Binary/BoxWithInfinites.glb", "not finite"},
       {"draco/2CylinderEngine.gltf", "unknown extension"},
-      {"glTF-Sample-Models/AnimatedMorphCube-glTF/AnimatedMorphCube.gltf", "Morph targets"},
+      {"glTF-Sample-Models/AnimatedMorphCube-glTF/AnimatedMorphCube.gltf", "Morph target animation"},
       {"IndexOutOfRange/IndexOutOfRange.gltf", "names no vertex"},
       {"IncorrectVertexArrays/Cube.gltf", "ends"},
       {"MissingBin/BoxTextured.gltf", "outside the file"},

@@ -67,7 +67,6 @@ TEST_F(RefusalTest, EachLieHasItsMessage) {
       {R"("version":"2.0")", R"("version":"1.0")", "not of version 2.0"},
       {R"("scene":0)", R"("extensionsRequired":["EXT_other"])", "unknown extension EXT_other"},
       {R"("scene":0)", R"("scene":1)", "scene: index 1 points outside a list of 1"},
-      {R"("indices":6)", R"("targets":[{"POSITION":0}])", "Morph targets"},
       {R"("buffers":[{)", R"("buffers":[{"uri":"/etc/passwd",)", "buffers[0] lies outside the file"},
       {R"("buffers":[{"byteLength":)", R"("buffers":[{"byteLength":1)", "buffers[0] says that it has"},
       {R"("bufferView":3,)", R"("uri":"../flag.png",)", "images[0]: The picture lies outside the file"},
@@ -100,6 +99,7 @@ TEST_F(RefusalTest, EachLieHasItsMessage) {
       {R"("byteOffset":128)", R"("byteOffset":136)", "out of order"},
   };
   EXPECT_EQ(ProblemOf(flag.Pack()), "");
+  EXPECT_EQ(ProblemOf(flag.With(R"("indices":6)", R"("indices":6,"targets":[{"POSITION":0}])").Pack()), "");
   for (const auto& [from, to, problem] : cases) EXPECT_THAT(ProblemOf(flag.With(from, to).Pack()), HasSubstr(problem));
   EXPECT_THAT(ProblemOf(nullptr), HasSubstr("too short"));
 }

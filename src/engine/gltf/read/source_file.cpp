@@ -15,7 +15,6 @@ constexpr std::string_view KnownExtensions[] = {
 constexpr std::array<std::string_view, AttributeCount> AttributeNames{
     "POSITION", "NORMAL", "TANGENT", "COLOR_0", "TEXCOORD_0", "TEXCOORD_1", "TEXCOORD_2", "TEXCOORD_3"};
 constexpr int MostWeightSets = 8;
-constexpr const char* NoMorphTargets = "Morph targets are not supported";
 
 void CheckAsset(const JsonObject& root) {
   const JsonObject asset = root.Object("asset");
@@ -28,7 +27,6 @@ void CheckAsset(const JsonObject& root) {
 }
 
 Layout::Primitive ReadPrimitive(const JsonObject& json, std::size_t accessors) {
-  if (json.Count("targets") > 0) throw NotSupportedError(NoMorphTargets);
   const JsonObject attributes = json.Object("attributes");
   if (!attributes.Exists()) json.Fail("has no attributes");
   Layout::Vertices vertices;
@@ -117,7 +115,7 @@ AnimationSink::Target ReadTarget(const JsonObject& target) {
   if (path == "translation") return AnimationSink::Target::Translation;
   if (path == "rotation") return AnimationSink::Target::Rotation;
   if (path == "scale") return AnimationSink::Target::Scale;
-  if (path == "weights") throw NotSupportedError(NoMorphTargets);
+  if (path == "weights") throw NotSupportedError("Morph target animation is not supported");
   target.Fail("has an unknown path");
 }
 
