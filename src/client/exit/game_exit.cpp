@@ -100,9 +100,11 @@ Task<> GameExit::LeaveGame(bool quit) {
   const std::shared_ptr<GameSession> owner = client.session;
   exitPending = ui.toolkitDirty = true;
   exitNotice.clear();
+  bool released = false;
   std::string notice;
   try {
-    if (!co_await owner->ReturnToCharacters()) notice = L::T("Завершите бой или текущее действие и повторите.");
+    released = co_await owner->ReturnToCharacters();
+    if (!released) notice = L::T("Завершите бой или текущее действие и повторите.");
   } catch (const CancelledError&) {
     // The session has ended, and reports the reason itself.
   } catch (const std::exception& error) {
@@ -112,8 +114,7 @@ Task<> GameExit::LeaveGame(bool quit) {
   exitNotice = notice;
   exitPending = false;
   ui.toolkitDirty = true;
-  // The session may also have ended without an answer: then there is nothing left to wait for.
-  if (quit && owner->Stage() != SessionStage::InWorld) QuitGameApplication();
+  if (released && quit) QuitGameApplication();
 }
 
 void GameExit::ResetExitReport() {

@@ -83,6 +83,12 @@ TEST(CutConnection, OutsideTheWorldThePlayerReadsWhyAtTheSignIn) {
          rig.servers.Fail(SandboxStep::Return, SandboxFault::Cut());
          rig.Leave("#exit-to-lobby");
        }},
+      {"the way out of the game",
+       [](SecondChoice& rig) {
+         rig.Enter();
+         rig.servers.Fail(SandboxStep::Return, SandboxFault::Cut());
+         rig.Leave("#exit-quit");
+       }},
   };
   for (const auto& [moment, cut] : cases) {
     SCOPED_TRACE(moment);
@@ -93,15 +99,6 @@ TEST(CutConnection, OutsideTheWorldThePlayerReadsWhyAtTheSignIn) {
     EXPECT_FALSE(rig.client.reconnecting || rig.client.stores.world.Player());
     EXPECT_EQ(rig.servers.Reached(SandboxStep::Credentials), 1);
   }
-}
-
-TEST(CutConnection, WhoWasQuittingIsOut) {
-  SecondChoice rig;
-  rig.Enter();
-  rig.servers.Fail(SandboxStep::Return, SandboxFault::Cut());
-  rig.Leave("#exit-quit");
-  rig.Until([&] { return !rig.engine.Step(); });
-  EXPECT_EQ(rig.servers.Reached(SandboxStep::Credentials), 1);
 }
 
 }  // namespace
