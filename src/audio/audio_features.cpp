@@ -11,8 +11,8 @@ AudioFeatures::AudioFeatures(Engine& engine, ClientState& client, std::unique_pt
     : scene(std::move(actors)),
       game(engine, client, *scene),
       voice(engine, client),
-      focusChanged(engine.focusChanged.Subscribe([this](bool) {
-        if (!voice.IsAttended()) voice.SuspendVoiceChat();
+      focusChanged(engine.focusChanged.Subscribe([this](bool focused) {
+        if (!focused) voice.SuspendVoiceChat();
       })) {}
 
 void AudioFeatures::Join(PacketChain& packets) {

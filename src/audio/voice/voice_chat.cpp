@@ -3,9 +3,7 @@
 #include <bit>
 
 #include "engine/audio/audio.h"
-#include "engine/device/device.h"
 #include "engine/engine.h"
-#include "engine/render/display.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
 #include "runtime/resources.h"
@@ -64,7 +62,7 @@ void VoiceChat::UpdateVoiceChat() {
     return SuspendVoiceChat();
   }
   if (status.connected && login.unreachable) VoiceNotice("");
-  if (!status.MayTransmit() || !login.binding->transmit || engine.display.isMinimised) StopVoiceTransmission();
+  if (!status.MayTransmit() || !login.binding->transmit) StopVoiceTransmission();
   if (status.connected) SyncVoiceRoutes(status);
   try {
     if (requested) Speak();
@@ -77,9 +75,7 @@ void VoiceChat::UpdateVoiceChat() {
   }
 }
 
-bool VoiceChat::IsAttended() const {
-  return !client.applicationPaused && (engine.HasFocus() || !engine.device.facts.isPhone);
-}
+bool VoiceChat::IsAttended() const { return !client.applicationPaused && engine.HasFocus(); }
 
 void VoiceChat::FollowSession() {
   if (login.owner.lock() == client.session) return;

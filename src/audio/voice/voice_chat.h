@@ -29,8 +29,7 @@ class VoiceChat final : public MainTasks {
   ~VoiceChat();
 
   void UpdateVoiceChat();
-  // False on a phone while another app is in front, since that may need the microphone. On a PC the player can listen
-  // and talk while he uses another window, and listen while the game is minimised.
+  // False while another app or window is in front.
   bool IsAttended() const;
   bool ApplyVoicePacket(ByteSpan packet);
   // Closes the microphone and the transport. The binding is kept, so the voice chat resumes by itself.

@@ -2,7 +2,6 @@
 
 #include "audio/audio_features.h"
 #include "engine/device/device.h"
-#include "engine/render/display.h"
 #include "hud/others_hud.h"
 #include "runtime/socket.h"
 #include "settings/sound/voice_chat_preferences.h"
@@ -96,21 +95,7 @@ TEST_F(VoiceInTheGame, RoutesAreToggledOneAtATimeAndAgainOnlyWhenAToggleWasLost)
   EXPECT_THAT(report(10), IsEmpty());
 }
 
-TEST_F(VoiceInTheGame, OnAPcItGoesOnWhileThePlayerUsesAnotherWindowAndIsHeardOnlyUntilHeMinimisesTheGame) {
-  TurnOn();
-  rig.player.Tap("#hud-voice");
-  EXPECT_TRUE(Records());
-  rig.engine.SetFocused(false);
-  rig.player.Frame();
-  EXPECT_TRUE(Records() && voice.Connected());
-  rig.engine.display.isMinimised = true;
-  EXPECT_TRUE(!Records() && voice.Connected());
-  rig.engine.display.isMinimised = false;
-  EXPECT_FALSE(Records());
-}
-
 TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
-  rig.engine.device.facts.isPhone = true;
   TurnOn();
   EXPECT_FALSE(Records());
   rig.player.Tap("#hud-voice");
