@@ -64,7 +64,6 @@ void EngineMetrics::Read(const Engine& engine) {
     const double value = latest[index] = Sources[index].read(engine);
     if (std::isnan(value)) continue;
     PerformanceMetric& sum = sums[index];
-    sum.available = true;
     ++sum.count;
     sum.sum += value;
     sum.max = std::max(sum.max, value);
@@ -73,7 +72,8 @@ void EngineMetrics::Read(const Engine& engine) {
 
 std::vector<PerformanceMetric> EngineMetrics::Take() {
   std::vector<PerformanceMetric> taken(sums.begin(), sums.end());
-  for (int index = 0; index < Count; ++index) sums[index] = {Sources[index].name, Sources[index].unit};
+  for (int index = 0; index < Count; ++index)
+    sums[index] = {Sources[index].name, Sources[index].unit, Sources[index].read != Absent};
   return taken;
 }
 

@@ -117,9 +117,12 @@ void GamePerformanceWriter::Prune() const {
     if (!seen.insert(old).second) continue;
     if (std::lock_guard lock(active.gate); active.paths.contains(run.folder / old)) continue;
     for (const FileInfo& file : files) {
-      if (StemOf(file.path) != old ||
-          !LogFailure("[GamePerformance] An old recording stays", [&] { DeleteFile(file.path); }))
-        continue;
+      if (StemOf(file.path) != old) continue;
+      try {
+        DeleteFile(file.path);
+      } catch (const std::exception&) {
+        continue;  // the check below decides whether there is room
+      }
       --count;
       bytes -= file.size;
     }

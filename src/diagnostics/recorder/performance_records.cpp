@@ -81,7 +81,8 @@ void GamePerformanceWriter::Window::WriteFrameTimes(RecordLine& line) const {
 
 void GamePerformanceWriter::Window::WriteAssetStages(RecordLine& line) const {
   line.Objects("asset_load_stages", stages, [&](const AssetLoadDiagnostics::Observation& stage) {
-    line("stage", AssetStageNames[int(stage.stage)])("flow", stage.flow.id)("job", stage.flow.job);
+    line("stage", AssetStageNames[int(stage.stage)])("flow", stage.flow.id);
+    line("job", When(!stage.flow.job.empty(), stage.flow.job));
     line("start_s", Seconds(stage.started))("end_s", Seconds(stage.finished));
     line("wall_ms", double(stage.finished - stage.started) / NanosecondsPerMs)("outcome", NameOf(stage.outcome));
   });
@@ -105,7 +106,7 @@ void GamePerformanceWriter::Window::WriteImports(RecordLine& line) const {
   const auto ms = [](std::int64_t ticks) { return double(ticks) / NanosecondsPerMs; };
   line.Objects("import_summaries", imports, [&](const ImportLoadDiagnostics::Observation& import) {
     line("id", import.id)("epoch", import.epoch)("kind", orvessa::NameOf(import.kind))("flow", import.flowId);
-    line("job", import.job)("start_unknown", import.startUnknown);
+    line("job", When(!import.job.empty(), import.job))("start_unknown", import.startUnknown);
     line("start_s", When(!import.startUnknown, Seconds(import.started)));
     line("observed_start_s", Seconds(import.observed))("end_s", Seconds(import.finished));
     line("observed_wall_ms", ms(import.finished - import.observed));
