@@ -45,13 +45,12 @@ Task<> MainRegionPasses::RunPass(ChunkIds required, std::optional<ChunkIds> near
   try {
     const Permit gate = co_await work.residencyGate.Acquire(token);
     token.ThrowIfCancelled();
-    const std::string viewFailure =
-        co_await residency.UpdateNetworkResidency({.token = token, .center = *stream.position}, nearby, {});
+    co_await residency.UpdateNetworkResidency({.token = token, .center = *stream.position}, nearby, {});
     token.ThrowIfCancelled();
     ShowResidency();
     failures.ForgetRecoveries();
     work.ChooseAtOnce();
-    LogNetworkPass(viewFailure.empty() ? "built" : "failed", started, viewFailure);
+    LogNetworkPass("built", started);
   } catch (const CancelledError& error) {
     LogNetworkPass("cancelled", started, token.IsCancelled() ? "revision by " + work.CancelledBy() : error.Message());
     if (!token.IsCancelled()) work.PlanAgain();  // the chunks of this pass are still wanted

@@ -65,12 +65,9 @@ void Residency::VerifyNetworkBudgetProtection(const Pass& pass) const {
 
 // ---- Passes
 
-Task<std::string> Residency::UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view) {
+Task<> Residency::UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view) {
   pass.owners = CaptureNetworkBudgetOwners();
-  if (MissingNetworkBudgetFloor(pass.owners)) {
-    co_await LoadFloor(std::move(pass), {});
-    co_return "";
-  }
+  if (MissingNetworkBudgetFloor(pass.owners)) co_return co_await LoadFloor(std::move(pass), {});
   std::vector<LoadedRegion::ViewInterest> interests;
   if (view)
     for (const NetworkBudgetOwner& owner : pass.owners)
@@ -90,9 +87,7 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, std::optional<Chu
     RequireCurrent(pass);
     if (MissingNetworkBudgetFloor(CaptureNetworkBudgetOwners())) throw;
     failures.PauseView(error);
-    co_return Concat(ErrorName(error), ": ", error.what());
   }
-  co_return "";
 }
 
 Task<> Residency::LoadFloor(Pass pass, ChunkIds initial) {

@@ -35,9 +35,9 @@ class Residency final : public MainTasks {
   ~Residency() { StopTasks(); }
 
   // While any floor is missing, loads only that, and throws if it fails. Otherwise each region also gets its circle or,
-  // without a view, keeps its chunks; the main region gets `primaryNearby`, if given. Failures of these are reported
-  // and returned as a text.
-  Task<std::string> UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view);
+  // without a view, keeps its chunks; the main region gets `primaryNearby`, if given. Failures of these are only
+  // reported.
+  Task<> UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view);
   // Loads the floor, including these chunks of the main region.
   Task<> LoadFloor(Pass pass, ChunkIds initial);
 

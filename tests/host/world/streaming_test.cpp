@@ -284,12 +284,13 @@ TEST_F(WorldStreamingTest, AFloorThatDoesNotComeStopsThePlayerAndIsTriedAgainLes
 TEST_F(WorldStreamingTest, ADamagedChunkOfTheViewCostsOnlyItselfAndAPause) {
   site.server.Misbehave(BlobOf(Home, "c4_5"), faults::WrongHash());
   Enter(Middle);
-  PlayUntil([&] { return log.Count("OVWorldTiming pass failed") == 1; });
+  PlayUntil([&] { return log.Count("optional view retained current floor") > 0; });
   const double failedAt = world->stream.Now();
+  PlayUntil([&] { return !world->work.PassPending(); });
   PlayUntil([&] { return world->work.PassPending(); });
   EXPECT_GE(world->stream.Now() - failedAt, 2.9);
   EXPECT_FALSE(world->NetworkStreamFailed());
-  EXPECT_GE(log.Count("optional view retained current floor"), 1);
+  EXPECT_EQ(log.Count("OVWorldTiming pass failed"), 0);
 
   WalkTo({-150, 0, 60});
   PlayUntil([&] { return Main().ResidentCount() == 63; });
