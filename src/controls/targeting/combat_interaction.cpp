@@ -219,8 +219,8 @@ int CombatInteraction::ActorAt(Vec2 point) {
 
 void CombatInteraction::Tap(Vec2 point) {
   if (const int id = ActorAt(point)) return Select(id);
-  // The target stays.
-  turn.companion.reset();
+  // The target stays, and so does what was chosen from the list of those nearby.
+  if (turn.companion && !turn.companion->IsNearby()) turn.companion.reset();
   turn.engaged = {};
   if (groundTap) groundTap(point);
 }
@@ -319,9 +319,8 @@ void CombatInteraction::FollowCompanion() {
   const Companion companion = *turn.companion;
   const int id = companion.id;
   const WorldEntity* actor = World().Find(id);
-  const bool nearby = companion.kind == Talk || companion.kind == Companion::Kind::Attack;
   const bool possible = actor && c.LivingPlayer() && c.Now() < companion.until &&
-                        (!nearby || CanInteractWithNearbyNpc(id, companion.kind)) &&
+                        (!companion.IsNearby() || CanInteractWithNearbyNpc(id, companion.kind)) &&
                         (companion.kind != Store || (actor->HasPrivateStore() && IsActive(id)));
   if (possible && (!companion.confirmed || CommandPending())) return;
   turn.companion.reset();

@@ -93,6 +93,7 @@ class CombatInteraction final : public MainTasks {
   struct Companion : Timed {
     enum class Kind { Follow, Store, Talk, Attack } kind;
     bool confirmed = false;
+    bool IsNearby() const { return kind == Kind::Talk || kind == Kind::Attack; }
   };
   struct Revisions {
     std::int64_t target = 0, failure = 0, attack = 0, use = 0, launch = 0, cancel = 0;
