@@ -5,6 +5,7 @@
 #include "measure/game_performance.h"
 #include "measure/lap_timer.h"
 #include "measure/load_profiler.h"
+#include "protocol/localization.h"
 #include "runtime/log.h"
 #include "world/ground/world_surface_chunk.h"
 
@@ -62,6 +63,7 @@ Task<RegionChunkStreamer::Lease> ChunkLoader::Load(SharedRegion region, std::str
   RequireWanted(*region, token);
   co_await chunkFiles.NetworkChunkFilesReady(region->job, id, token);
   RequireWanted(*region, token);
+  if (stream.phase && region == stream.main) stream.phase(Concat(L::T("Загрузка части карты "), id, "…"));
 
   const RegionStreamChunk& chunk = region->catalog->Chunk(id);
   auto lease = std::make_unique<ImportedChunk>(SceneObject::Create(id, region->root.Get()), stream.teardown);

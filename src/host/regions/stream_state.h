@@ -32,6 +32,7 @@ struct StreamState {
   // Neighbours that are being built completely, by job. The value tells whether they have a pack, as far as known.
   std::map<std::string, bool> packNeighboursLoading{};
   Ref<SceneObject> cameraTarget{};  // below the root of the main one
+  WorldHost::PhaseSink phase{};     // of the opening that is running; may be empty
 
   std::optional<Vec3> position{};          // the player's position
   std::optional<CoverageStep> coverage{};  // the player's next step

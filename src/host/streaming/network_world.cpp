@@ -56,9 +56,11 @@ Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHos
   const AtExit ended([&] {
     if (opening != source) return;
     opening.reset();
+    stream.phase = {};
     host.regionLoading = LoadingSituation::Now().loadingBurst = false;
     work.ChooseAtOnce();
   });
+  stream.phase = progress;
   Opening run{position, source.Token(), std::move(progress), std::move(completed), surface};
   try {
     co_await Open(&run);
