@@ -182,7 +182,7 @@ class Search {
         std::ranges::find_if(Properties, [&](PropertyId id) { return shader && shader->Declares(id); });
     if (property == std::end(Properties)) return "texture_property_unavailable";
     sample.textureProperty = property->Name();
-    const Texture* texture = material->TextureOf(*property);
+    const Texture* texture = material->values.TextureOf(*property);
     if (!texture) return "texture_unavailable";
 
     const TextureOptions& options = texture->Options();

@@ -28,7 +28,7 @@ struct Nearest {
 Nearest NearestAmong(WorldSurfaceChunk::List chunks, const SceneObject& root, Vec3 position) {
   Nearest nearest;
   for (WorldSurfaceChunk* chunk : chunks) {
-    if (!chunk->Owner().IsUnder(root)) continue;
+    if (!chunk->MayGroundIntersect(position) || !chunk->Owner().IsUnder(root)) continue;
     const std::optional<Hit> hit = chunk->GroundRaycast(position);
     if (hit && (!nearest.floor || std::abs(hit->point.y - position.y) < std::abs(*nearest.floor - position.y)))
       nearest = {hit->point.y, chunk};
