@@ -46,8 +46,7 @@ class ModelLookup final : public MainTasks {
   bool HasMobileCrowd() const { return HasMobileVisuals() && host.content.mobileCrowdReady; }
   bool HasMobileVisual(const std::string& id, int lod = 0) const;
   void TrimMobileResources() const;
-  // Returns the bodies to load before the world opens, sorted. For a body that comes with clothes, its plain form is
-  // listed.
+  // Returns the bodies to load before the world opens, sorted. A body that comes with clothes replaces its plain form.
   std::vector<std::string> MobileStartupBodies() const;
 
  private:

@@ -29,8 +29,7 @@ class WorldState {
   bool Apply(ByteSpan packet, double now);
   // Applies the confirmation of the chosen character. `reader` is expected right after the opcode.
   void Selected(WireReader& reader);
-  // Reads the records of the character list. `reader` is expected right after the opcode. A character of a race that
-  // the lobby cannot show is listed as not active.
+  // Reads the records of the character list. `reader` is expected right after the opcode.
   static std::vector<CharacterSlot> Characters(WireReader& reader);
 
   const EntityMap& Entities() const { return actors.Entities(); }
