@@ -85,7 +85,8 @@ void InventorySkillsStore::ItemList(WireReader& reader) {
     snapshotPending = true;
     return;
   }
-  DemandSupported(phase == ItemsPhase && count == total && HoldsItems(reader, count), "Unsupported inventory snapshot");
+  DemandSupported(phase == ItemsPhase && count == total, "Unsupported inventory snapshot");
+  Demand(HoldsItems(reader, count), "Unsupported inventory snapshot");
   ItemMap next = ReadItemsToEnd(reader, count);
   // Quest items have a list of their own.
   for (const auto& [id, item] : *items) {
