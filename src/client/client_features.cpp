@@ -146,10 +146,7 @@ void ClientFeatures::ConnectEntry() {
 
   signInScreen.buildEnteringProgress = std::bind_front(&LoadingScreen::BuildEnteringProgress, &loadingScreen);
   signInScreen.buildWorldFailure = std::bind_front(&ContentScreens::BuildWorldLoadFailure, &contentScreens);
-  // A player who is typing into the sign-in form keeps it.
-  signInScreen.worldPackDownloadRuns = [this] {
-    return world.Activity().worldPackDownload && !RefAs<TextField>(document.panel->Focused());
-  };
+  signInScreen.worldPackDownloadRuns = [this] { return world.Activity().worldPackDownload.has_value(); };
   signInScreen.buildWorldPackDownload = std::bind_front(&ContentScreens::BuildWorldPackDownload, &contentScreens);
   signInScreen.buildGameContentBootstrap = std::bind_front(&ContentScreens::BuildGameContentBootstrap, &contentScreens);
   signInScreen.buildWorldCatalogRecovery = lobbyScreen.buildContentRecovery =

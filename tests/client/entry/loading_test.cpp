@@ -179,16 +179,16 @@ TEST(ContentScreens, TheMapDownloadStandsInForTheForm) {
   rig.Play("see #auth-login");
 }
 
-TEST(ContentScreens, TheMapDownloadInterruptsNobodyWhoTypes) {
+TEST(ContentScreens, AfterTheMapDownloadTheFormHoldsWhatWasTyped) {
   OpenWorld world;
   ClientRig rig({.world = &world});
-  rig.Play("tap #auth-login\n text mir");
+  rig.Play("tap #auth-login\n text mirta\n tap #auth-password\n text secret");
   world.activity.worldPackDownload = {.state = "Ищем карты"};
-  rig.player.Wait(1);
-  rig.Play("text ta");
+  rig.Play("see Ищем карты\n gone #auth-login");
+  world.activity = {};
+  rig.Play("see #auth-login");
   EXPECT_EQ(rig.player.Get<TextField>("#auth-login")->Value(), "mirta");
-  rig.player.GetPanel()->Focused()->Blur();
-  rig.Play("see Ищем карты");
+  EXPECT_EQ(rig.player.Get<TextField>("#auth-password")->Value(), "secret");
 }
 
 TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
