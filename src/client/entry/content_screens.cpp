@@ -57,34 +57,7 @@ void ContentScreens::BuildWorldPackDownload(const Ref<Element>& parent) {
   box.frame->Every(DownloadTick, refresh, DownloadTick);
 }
 
-// Shows the download below the sign-in form, which stays usable. Stays hidden if the start has nothing to download.
-void ContentScreens::BuildStartupDownload(const Ref<Element>& parent) {
-  const LoadingBox box(parent, "");
-  box.titleRow->Show(false);  // the line below already says what this is
-  box.frame->SetName("auth-download");
-  const Ref<Label> line = box.AddLine("");
-  const auto refresh = [this, frame = box.frame, bar = box.fill, line] {
-    const std::optional<GameUpdateProgress>& progress = host.GameContentProgress();
-    const bool starting = host.GameContentBusy() && !host.GameContentReady() && progress;
-    const bool downloading = starting && progress->stage == GameUpdateStage::Downloading;
-    if (downloading) {
-      startupFraction = LoadingProgress::DownloadFraction(progress->readyBytes, progress->totalBytes,
-                                                          progress->readyFiles, progress->totalFiles);
-    } else if (!starting) {
-      startupFraction.reset();
-    }
-    frame->Show(startupFraction.has_value());
-    if (!startupFraction) return;
-    bar->Set(style::Width, Percent(*startupFraction * 100));
-    const std::optional<WorldPackProgress>& maps = world.Activity().worldPackDownload;
-    line->SetText(maps ? maps->status : host.GameContentNotice());  // the content notice would repeat the sizes
-  };
-  refresh();
-  parent->Every(BootstrapTick, refresh, BootstrapTick);
-}
-
 void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
-  if (!host.GameContentReady()) BuildStartupDownload(parent);
   const Ref<Element> group = ToolkitUI::Box(parent, "auth-bootstrap");
   group->SetName("auth-bootstrap");
   const Ref<ui::Button> retry = toolkit.Request(ToolkitUI::Box(group, "row auth-actions"), L::T("Повторить"),

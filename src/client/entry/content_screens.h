@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "client/entry/world_region_recovery.h"
 #include "host/world_host.h"
 #include "ui/toolkit/toolkit_ui.h"
@@ -30,15 +28,12 @@ class ContentScreens {
   void BuildWorldCatalogRecovery(const Ref<Element>& parent, bool ready);
 
  private:
-  void BuildStartupDownload(const Ref<Element>& parent);
-
   ClientState& client;
   ToolkitUI& toolkit;
   ContentHost& host;
   const WorldHost& world;
   WorldRegionRecovery& recovery;
   const DisconnectFunction& disconnect;
-  std::optional<float> startupFraction;  // kept from the first download of a start until the start has ended
 };
 
 }  // namespace orvessa

@@ -30,19 +30,19 @@ TEST_F(FirstStart, TheLobbySaysWhyItHasNoFiles) {
   rig.Picture("lobby-without-files-phone");
 }
 
-TEST_F(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
+TEST_F(FirstStart, ThatIsCancelledOffersAWayToTryAgain) {
   server.Misbehave("blobs/", support::faults::Stall(), support::ReleaseServer::Always, 20);
   ClientRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = FromServer()});
   ContentHost& host = rig.features.host;
-  rig.Play("see #auth-download\n see Подготовка игровых файлов: ");
+  rig.Until([&] {
+    const std::optional<GameUpdateProgress>& progress = host.GameContentProgress();
+    return progress && progress->stage == GameUpdateStage::Downloading;
+  });
   EXPECT_FALSE(rig.Sees("#auth-bootstrap-retry"));
-  rig.Picture("first-start-download-phone");
   rig.Resize(1280, 720, 1);
-  rig.Play("see #auth-download");
-  rig.Picture("first-start-download");
 
   host.Delivery().CancelGameContentUpdate();
-  rig.Play("gone #auth-download\n see Подготовка отменена. Скачанные файлы сохранены.\n see #auth-bootstrap-retry");
+  rig.Play("see Подготовка отменена. Скачанные файлы сохранены.\n see #auth-bootstrap-retry");
   rig.Picture("first-start-cancelled");
   rig.Resize(800, 360, 1);
   rig.Play("see #auth-bootstrap-retry");
@@ -50,7 +50,7 @@ TEST_F(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
   server.Behave();  // on a phone, too, the button is reached without scrolling
   rig.Play("tap #auth-bootstrap-retry");
   rig.Until([&] { return host.GameContentReady(); });
-  rig.Play("gone #auth-download\n gone #auth-bootstrap-retry\n see #auth-enter");
+  rig.Play("gone #auth-bootstrap-retry\n see #auth-enter");
 }
 
 }  // namespace
