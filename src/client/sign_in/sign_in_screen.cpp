@@ -86,7 +86,6 @@ void SignInScreen::BuildToolkitLogin(Parent layer) {
 void SignInScreen::BuildWorlds(Parent form) {
   if (signIn.HasOnlyWorld() || signIn.AwaitsWorldList())
     return BuildWaiting(form, L::T("Подключение к игровому миру…"));
-  ToolkitUI::Text(form, L::T("Игровые миры"), "title auth-worlds-title");
   for (const GameServerEntry& server : *client.servers) {
     const std::string label = Concat(L::T("Мир "), server.id, " · ", server.players, L::T(" игроков · "),
                                      server.characterCount, L::T(" персонажей"));
