@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/engine.h"
+#include "engine/gui/gui.h"
 #include "engine/input/input.h"
 #include "engine/ui/controls/label.h"
 #include "engine/ui/panels.h"
@@ -26,7 +27,7 @@ bool Shows(const Ref<Element>& element, std::string_view text) {
 
 class HoverHint final : public PanelService {
  public:
-  explicit HoverHint(Engine& engine) : input(engine.input), frame(engine.frame) {}
+  explicit HoverHint(Engine& engine) : input(engine.input), frame(engine.frame), gui(engine.gui) {}
 
   void Watch(const Ref<Panel>& watched) { panel = watched; }
 
@@ -57,7 +58,8 @@ class HoverHint final : public PanelService {
   }
 
   Ref<Element> OwnerAtMouse() const {
-    Ref<Element> element = hovers && panel ? panel->Pick(panel->FromScreen(mouse)) : nullptr;
+    if (!hovers || !panel || gui.Covers(mouse)) return {};
+    Ref<Element> element = panel->Pick(panel->FromScreen(mouse));
     while (element && element->tooltip.empty()) element = element->Parent();
     return element;
   }
@@ -78,6 +80,7 @@ class HoverHint final : public PanelService {
 
   const Input& input;
   const Frame& frame;
+  const engine::gui::Gui& gui;  // lies above the panel
   Ref<Panel> panel;
   bool hovers = false;  // the last input was a move of the mouse
   Vec2 mouse{0, 0};     // in pixels of the screen
