@@ -190,6 +190,7 @@ TEST_F(Inventory, WrongPacketsAreRefusedByName) {
       {{}, "Invalid OV packet size"},
       {Bytes(65534), "Invalid OV packet size"},
       {With(ItemList({Item(1)}), 6, 2), "?Unsupported inventory snapshot"},
+      {Shorter(ItemList({Item(1)})), "Unsupported inventory snapshot"},
       {ItemList({Item(1), Item(1)}), "Duplicate record"},
       {InventoryUpdate({{4, Item(1)}}), "Invalid inventory change"},
       {Shorter(InventoryUpdate({{1, Item(1)}})), "Invalid inventory update length"},
