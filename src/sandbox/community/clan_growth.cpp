@@ -39,7 +39,10 @@ class ClanGrowth final : public Feature {
              [this](Request r) { r.player.Tell(packets::ClanOwnContribution(contribution)); });
     world.On(Opcode::ContributionRank, [this](Request r) { TellContributors(r); });
     world.On(Opcode::ContributionReward, [this](Request r) {
-      if (contribution.total >= contribution.required) contribution = {320, 2480, 5000, 1500};
+      if (contribution.total >= contribution.required) {
+        GiveFame(r.player, contribution.reward);
+        contribution = {320, 2480, 5000, 1500};
+      }
       r.player.Tell(packets::ClanOwnContribution(contribution));
     });
     world.On(Opcode::MasteryInfo, [this](Request r) { r.player.Tell(packets::ClanMasteryStates(masteries)); });
@@ -82,6 +85,11 @@ class ClanGrowth final : public Feature {
             Own().reputation};
   }
 
+  void GiveFame(Actor& player, std::int32_t amount) {
+    player.body.characterStats.fame = player.body.characterStats.fame.value_or(0) + amount;
+    world.Show(player);
+  }
+
   void RaiseLevel(Request r) {
     const std::int32_t cost = Catalog::LevelCost(Own().level);
     if (Own().Leads(r.player) && Own().Spend(cost)) {
@@ -108,9 +116,8 @@ class ClanGrowth final : public Feature {
       missions[id].status = Mission::Claimed;
       ++count.done;
       Own().Spend(-mission->reputation);
-      r.player.body.characterStats.fame = r.player.body.characterStats.fame.value_or(0) + mission->fame;
+      GiveFame(r.player, mission->fame);
       for (const auto& [item, amount] : mission->rewards) world.Get<Bag>().Give(r.player, item, amount);
-      world.Show(r.player);
     }
     r.player.Tell(packets::ClanMissions(missions));
     r.player.Tell(packets::ClanMissionRewards(count));
