@@ -434,7 +434,8 @@ TEST_F(Presses, AFingerOnItsWayToAQuestionThatLapsesGoesNowhere) {
       rig.features.ui.toolkitDirty = true;
       rig.player.Frame();
     } else {
-      rig.clock.Advance(16);
+      rig.Advance(14);
+      rig.clock.Advance(2);  // without a frame, so that the next one removes the question
       while (rig.Sees("#party-invitation")) rig.player.Frame();
     }
     for (const bool late : {false, true}) {
