@@ -29,11 +29,14 @@ function(orvessa_run_maker name program folder)
   add_custom_target(${name} DEPENDS ${stem}.made)
 endfunction()
 
-# orvessa_sample_part(KIND PART PROGRAM): adds the target sample_KIND_PART, which runs PROGRAM to fill an empty folder
-# named PART with source files of the role or release KIND (see tools/release/README.md). All parts of a kind are
-# published as one.
+# orvessa_sample_part(KIND PART PROGRAM [SOURCES]): adds the target sample_KIND_PART, which runs PROGRAM to fill an empty
+# folder named PART with source files of the role or release KIND (see tools/release/README.md). All parts of a kind are
+# published as one. SOURCES is the folder of the kind if others must not find it in SAMPLE_SOURCES.
 function(orvessa_sample_part kind part program)
   set(folder ${SAMPLE_SOURCES}/${kind}/${part})
+  if(ARGN)
+    set(folder ${ARGN}/${kind}/${part})
+  endif()
   orvessa_run_maker(sample_${kind}_${part} ${program} ${folder} COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder})
   set_property(GLOBAL APPEND PROPERTY SAMPLE_PART_TARGETS sample_${kind}_${part})
   set_property(GLOBAL APPEND PROPERTY SAMPLE_PART_FOLDERS ${folder})

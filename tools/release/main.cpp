@@ -36,17 +36,8 @@ void Make(const std::vector<std::string>& arguments) {
   const Deployment& deployment = Deployment::Current();
   std::printf("Signing for %s, \"%s\", with the key %s\n", deployment.packageName.c_str(),
               deployment.signingDomain.c_str(), signer ? "that you named" : "that this build made");
-  bool hasRoles = false;
-  for (const FileInfo& folder : ListFolder(folders[0])) {
-    const std::string kind = folder.path.filename().string();
-    if (IsChildRole(kind)) {
-      hasRoles = true;
-    } else if (folder.folder) {
-      const std::uint64_t sequence = maker.PublishStandalone(kind, PartsOf(folder.path), options);
-      std::printf("%s %s\n", kind.c_str(), std::to_string(sequence).c_str());
-    }
-  }
-  if (hasRoles) std::printf("game %s\n", maker.PublishGame(folders[0], options).ToString().c_str());
+  for (const auto& [kind, sequence] : maker.PublishAll(folders[0], options))
+    std::printf("%s %s\n", kind.c_str(), std::to_string(sequence).c_str());
 }
 
 }  // namespace

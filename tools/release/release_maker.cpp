@@ -56,6 +56,24 @@ std::string ChannelArchiveJson(const DownloadArchive& archive) {
 
 }  // namespace
 
+std::map<std::string, std::uint64_t> ReleaseMaker::PublishAll(const FilePath& source,
+                                                              const ReleaseOptions& options) const {
+  SourceFolders roles, others;
+  for (const FileInfo& folder : ListFolder(source)) {
+    const std::string kind = folder.path.filename().string();
+    if (!folder.folder) continue;
+    Demand(IsStoredReleaseKind(kind) && kind != GameKind, Concat("No kind of content: ", folder.path));
+    (IsChildRole(kind) ? roles : others)[kind] = PartsOf(folder.path);
+  }
+  Demand(!roles.empty() || !others.empty(), Concat("No content in ", source));
+
+  // The game has the most checks, so it comes first: when it is refused, nothing has been released.
+  std::map<std::string, std::uint64_t> sequences;
+  if (!roles.empty()) sequences[std::string(GameKind)] = PublishGame(roles, options).Sequence();
+  for (const auto& [kind, folders] : others) sequences[kind] = PublishStandalone(kind, folders, options);
+  return sequences;
+}
+
 GameSnapshotIdentity ReleaseMaker::PublishGame(const FilePath& source, const ReleaseOptions& options) const {
   SourceFolders roles;
   for (const FileInfo& folder : ListFolder(source)) {
@@ -154,33 +172,42 @@ std::uint64_t ReleaseMaker::SequenceFor(std::string_view kind, const ReleaseOpti
   return sequence;
 }
 
-// Returns the published role if its content has not changed. Only that of the latest game release can be reused,
-// because clients reject the sequence of an earlier one.
+// Returns the published role if its content has not changed, with its files repaired. Only that of the latest game
+// release can be reused, because clients reject the sequence of an earlier one.
 std::optional<ReleaseMaker::Role> ReleaseMaker::Unchanged(const std::string& name,
                                                           const ReleaseContent& content) const {
   const std::vector<GameReleaseRole> roles = PublishedRoles();
   const auto role = std::ranges::find(roles, name, &GameReleaseRole::role);
   if (role == roles.end() || !FastSha256::Hash(AsBytes(content.manifest)).Matches(role->manifestSha256))
     return std::nullopt;
-  return Role{*role, ReadFile(tree / role->originPath / ReleaseFileName(name), AssetEnvelopeJson::MaxEnvelopeBytes)};
+  const FilePath envelope = tree / role->originPath / ReleaseFileName(name);
+  if (!InfoOf(envelope)) return std::nullopt;
+  Role published{*role, ReadFile(envelope, AssetEnvelopeJson::MaxEnvelopeBytes)};
+  if (!FastSha256::Hash(published.envelope).Matches(role->envelopeSha256)) return std::nullopt;
+  PutFiles(name, content, role->originPath);
+  return published;
 }
 
 ReleaseMaker::Role ReleaseMaker::PublishRole(const std::string& name, const ReleaseContent& content,
                                              std::uint64_t sequence) const {
   const ByteSpan manifest = AsBytes(content.manifest);
   const std::string version = GameReleaseJson::RoleVersion(manifest), scope = ScopePrefix(name, version, sequence);
-  const MediaBank* bank = BankOf(name);
-  PutBlobs(bank ? std::string(bank->originFolder) : scope, content.blobs);
-  if (bank) {
-    for (const auto& [path, file] : content.packages)
-      Put(Concat(bank->originFolder, path), ReadFile(file, ContentChunkBytes));
-    Put(Concat(bank->originFolder, version, ".json"), manifest);
-  }
+  PutFiles(name, content, scope);
   Bytes envelope = signer.LegacyEnvelope(name, sequence, content.manifest);
   Put(scope + ReleaseFileName(name), envelope);
   return {{name, version, scope, FastSha256::Hash(manifest).Hex(), FastSha256::Hash(envelope).Hex(), sequence,
            std::ssize(envelope)},
           std::move(envelope)};
+}
+
+void ReleaseMaker::PutFiles(const std::string& name, const ReleaseContent& content, const std::string& scope) const {
+  const MediaBank* bank = BankOf(name);
+  PutBlobs(bank ? std::string(bank->originFolder) : scope, content.blobs);
+  if (!bank) return;
+  for (const auto& [path, file] : content.packages)
+    Put(Concat(bank->originFolder, path), ReadFile(file, ContentChunkBytes));
+  const ByteSpan manifest = AsBytes(content.manifest);
+  Put(Concat(bank->originFolder, GameReleaseJson::RoleVersion(manifest), ".json"), manifest);
 }
 
 std::vector<DownloadArchive> ReleaseMaker::PackArchives(const BlobSources& blobs, const ReleaseOptions& options) const {
@@ -210,9 +237,12 @@ void ReleaseMaker::PutBlobs(const std::string& folder, const BlobSources& blobs)
   for (const auto& [hash, source] : blobs) Put(folder + source.blob.path, source.Read());
 }
 
-// A server may be reading the tree, so it never sees half a file. A tree that a crash has hurt is simply made again.
+// A server may be reading the tree, so it never sees half a file. What is there already keeps its timestamp, by which
+// servers and copying programs know an unchanged file.
 void ReleaseMaker::Put(const std::string& relative, ByteSpan content) const {
   const FilePath path = tree / relative, temporary = WithSuffix(path, ".tmp");
+  const auto info = InfoOf(path);
+  if (info && info->size == std::ssize(content) && std::ranges::equal(ReadFile(path, info->size), content)) return;
   MakeFolders(path.parent_path());
   DeleteFile(temporary);
   File(temporary, File::Mode::CreateNew).Write(content);

@@ -36,6 +36,8 @@ class ReleaseMaker {
  public:
   ReleaseMaker(FilePath tree, ReleaseSigner signer) : tree(std::move(tree)), signer(std::move(signer)) {}
 
+  // Releases everything that `source` has a folder for, and gives the sequences by kind.
+  std::map<std::string, std::uint64_t> PublishAll(const FilePath& source, const ReleaseOptions& options = {}) const;
   // A game release of the roles that `source` has folders for.
   GameSnapshotIdentity PublishGame(const FilePath& source, const ReleaseOptions& options = {}) const;
   GameSnapshotIdentity PublishGame(const SourceFolders& roles, const ReleaseOptions& options = {}) const;
@@ -58,6 +60,7 @@ class ReleaseMaker {
   std::uint64_t SequenceFor(std::string_view kind, const ReleaseOptions& options) const;
   std::optional<Role> Unchanged(const std::string& name, const ReleaseContent& content) const;
   Role PublishRole(const std::string& name, const ReleaseContent& content, std::uint64_t sequence) const;
+  void PutFiles(const std::string& name, const ReleaseContent& content, const std::string& scope) const;
   std::vector<DownloadArchive> PackArchives(const BlobSources& blobs, const ReleaseOptions& options) const;
   void PutBlobs(const std::string& folder, const BlobSources& blobs) const;
   void Put(const std::string& relative, ByteSpan content) const;

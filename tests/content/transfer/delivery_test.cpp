@@ -18,6 +18,7 @@ namespace {
 
 using namespace support;
 using testing::ElementsAre;
+using testing::Pair;
 
 struct DeliveryTest : testing::Test, ContentSite {
   DeliveryTest() { WriteRequiredRoles(); }
@@ -290,6 +291,33 @@ TEST_F(DeliveryTest, TheMakerFillsInGivenDocumentsAndRefusesWhatNoClientCouldUse
   DeleteTree(source / "catalog");
   EXPECT_THROW(Publish(), DataError);
   EXPECT_FALSE(InfoOf(tree / "game.release.json"));
+}
+
+TEST_F(DeliveryTest, TheMakerRepairsATreeAndReleasesNothingWhenAFolderIsUnknown) {
+  WriteSource("hud/mip0.astc", Noise(32, 1));
+  EXPECT_THAT(maker.PublishAll(source, {.sequence = 20}), ElementsAre(Pair("game", 20), Pair("hud", 20)));
+  DeleteTree(tree / "releases/models");
+  std::map<std::string, Bytes> blobs;
+  for (const std::string& path : FilesIn(tree)) {
+    if (path.find("/blobs/") == path.npos) continue;
+    blobs[path] = Offered(path);
+    if (blobs.size() % 2) {
+      DeleteFile(tree / path);
+    } else {
+      Offer(path, Noise(blobs[path].size(), 2));
+    }
+  }
+  EXPECT_THAT(maker.PublishAll(source), ElementsAre(Pair("game", 21), Pair("hud", 21)));
+  for (const auto& [path, content] : blobs) EXPECT_TRUE(Offered(path) == content) << path;
+  Open(Await(client.coordinator->CheckForUpdate({})), "models");
+
+  const Bytes game = Offered("game.release.json"), hud = Offered("hud.release.json");
+  WriteSource("notes/todo.txt", AsBytes("x"));
+  EXPECT_THROW(maker.PublishAll(source), DataError);
+  EXPECT_TRUE(Offered("game.release.json") == game && Offered("hud.release.json") == hud);
+  DeleteTree(source);
+  MakeFolders(source);
+  EXPECT_THROW(maker.PublishAll(source), DataError);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "import/astc/astc_content_files.h"
 #include "models/catalogs/external_model_content.h"
 #include "protocol/deployment.h"
+#include "release/release_maker.h"
 #include "runtime/resources.h"
 #include "sample_game/cast.h"
 #include "sample_game/items.h"
@@ -103,6 +104,14 @@ TEST_F(SampleRelease, HasTheNameIconAndModelOfAllThatTheSandboxUses) {
         << tile.x << "_" << tile.y;
   EXPECT_THAT(log.All(LogLevel::Info), testing::Contains(testing::StartsWith("OVWorldPacks prefetched")));
   EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
+}
+
+// As docs/operators.md begins.
+TEST(SampleSources, MakeAReleaseOfAnOperatorsOwn) {
+  const support::TempFolder tree;
+  const auto sequences = ReleaseMaker(tree.Path(), ReleaseSigner::Development())
+                             .PublishAll(ResourceFolder().parent_path() / "sample_game");
+  EXPECT_THAT(sequences, testing::Contains(testing::Key("game")));
 }
 
 }  // namespace
