@@ -32,7 +32,7 @@ class RoleVersionMemo::Table {
   void Add(const std::string& key, const std::string& version) {
     const std::lock_guard lock(gate);
     if (known.size() >= MaxEntries) known.clear();
-    if (known.emplace(key, version).second) IgnoringDiskFaults([&] { Save(); });
+    if (std::exchange(known[key], version) != version) IgnoringDiskFaults([&] { Save(); });
   }
 
  private:
@@ -42,7 +42,7 @@ class RoleVersionMemo::Table {
     if (SizeOf(path) > Mebibyte) return {};
     const Bytes bytes = ReadFile(path, Mebibyte);
     std::string_view text = AsText(bytes);
-    if (TakeLine(text) != header) return {};
+    if (!text.ends_with('\n') || TakeLine(text) != header) return {};
     Versions versions;
     while (!text.empty()) {
       const auto fields = SplitExactly<3>(TakeLine(text), '\t');
@@ -74,7 +74,9 @@ RoleVersionMemo::RoleVersionMemo(FilePath path, std::string build) {
 RoleVersionDecoder RoleVersionMemo::Wrap(RoleVersionDecoder decoder) const {
   return [table = table, decoder = std::move(decoder)](const std::string& role, ByteSpan manifest) {
     const std::string key = role + "\t" + FastSha256::Hash(manifest).Hex();
-    if (const auto known = table->Find(key)) return *known;
+    // Nobody could enter the world with a wrong version, so a damaged entry must not count.
+    if (const auto known = table->Find(key); known && AsText(manifest).find(*known) != std::string_view::npos)
+      return *known;
     std::string version = decoder(role, manifest);
     if (FitsFile(version)) table->Add(key, version);
     return version;

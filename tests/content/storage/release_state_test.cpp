@@ -155,6 +155,14 @@ TEST(RoleVersionMemo, AnswersForTheSameBuildRoleAndBytes) {
   EXPECT_TRUE(decodes("2", "ui", "v", "a/memo/cannot be written"));
   for (int i = 0; i < 128; ++i) decodes("2", "ui", Concat(i));
   EXPECT_EQ(std::ranges::count(root.ReadText("a/memo"), '\n'), 2);
+
+  decodes("2", "ui", "version");
+  const std::string whole = root.ReadText("a/memo");
+  for (const std::string& damaged : {whole.substr(0, whole.size() - 3), Replace(whole, "\tversion", "\tvarsion")}) {
+    root.Write("a/memo", damaged);
+    EXPECT_TRUE(decodes("2", "ui", "version"));
+    EXPECT_FALSE(decodes("2", "ui", "version"));
+  }
 }
 
 }  // namespace
