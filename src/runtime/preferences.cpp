@@ -135,6 +135,19 @@ class Preferences::Store {
     if (settings.erase(std::string(key)) > 0) changed.emplace(key);
   }
 
+  void Refresh(const std::string& key) {
+    const std::lock_guard disk(diskMutex);
+    if (const std::lock_guard lock(mutex); file.empty() || changed.contains(key)) return;
+    try {
+      const std::optional<Settings> stored = Read(file);
+      if (!stored || !stored->contains(key)) return;
+      const std::lock_guard lock(mutex);
+      if (!changed.contains(key)) settings[key] = stored->at(key);
+    } catch (const Error& error) {
+      LogException("[Preferences] Reading again failed", error);
+    }
+  }
+
   // Requests a write. True when a job has to be started, because none is waiting yet.
   bool AskToWrite() {
     const std::lock_guard lock(mutex);
@@ -209,6 +222,8 @@ void Preferences::Set(std::string_view key, float value) { store->Set(key, value
 void Preferences::Set(std::string_view key, std::string_view value) { store->Set(key, std::string(value)); }
 
 void Preferences::Remove(std::string_view key) { store->Remove(key); }
+
+void Preferences::Refresh(std::string_view key) { store->Refresh(std::string(key)); }
 
 void Preferences::Save() {
   if (store->AskToWrite()) RunOnWorker([store = store] { store->WriteIfAsked(); }).Detach();

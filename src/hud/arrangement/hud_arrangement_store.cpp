@@ -50,11 +50,7 @@ float FiniteOrZero(float value) { return std::isfinite(value) ? value : 0; }
 
 Store HudArrangementStore::Load() {
   Store store;
-  try {
-    store.data = FromJson<Data>(Prefs().GetText(Key, "{}"));
-  } catch (const FormatError&) {
-    // The unreadable text stays stored until the next change.
-  }
+  store.Read();
   return store;
 }
 
@@ -90,6 +86,7 @@ std::optional<std::string> HudArrangementStore::BoundTo(int character) const {
 }
 
 bool HudArrangementStore::Save(std::string_view name, const HudPlacements& placements) {
+  ReadAgain();
   Profile profile{CleanName(name), ProfileVersion, {}};
   const auto old = std::ranges::find(data.profiles, profile.name, &Profile::name);
   if (profile.name.empty() || (old == data.profiles.end() && std::ssize(data.profiles) >= MaxProfiles)) return false;
@@ -105,6 +102,7 @@ bool HudArrangementStore::Save(std::string_view name, const HudPlacements& place
 }
 
 void HudArrangementStore::Delete(std::string name) {
+  ReadAgain();
   std::erase_if(data.profiles, [&](const Profile& profile) { return profile.name == name; });
   std::erase_if(data.characters, [&](const Binding& binding) { return binding.profile == name; });
   if (data.all == name) data.all.clear();
@@ -112,14 +110,30 @@ void HudArrangementStore::Delete(std::string name) {
 }
 
 void HudArrangementStore::UseForAll(std::string name) {
+  ReadAgain();
   data.all = Find(name) ? name : "";
   Commit();
 }
 
 void HudArrangementStore::UseForCharacter(int character, std::optional<std::string> name) {
+  ReadAgain();
   std::erase_if(data.characters, [&](const Binding& binding) { return binding.character == character; });
   if (name && (name->empty() || Find(*name))) data.characters.push_back({character, *name});
   Commit();
+}
+
+void HudArrangementStore::Read() {
+  try {
+    data = FromJson<Data>(Prefs().GetText(Key, "{}"));
+  } catch (const FormatError&) {
+    data = {};  // the unreadable text stays stored until the next change
+  }
+}
+
+// Another running client may have saved arrangements meanwhile, and a change writes all of them.
+void HudArrangementStore::ReadAgain() {
+  Prefs().Refresh(Key);
+  Read();
 }
 
 void HudArrangementStore::Commit() {

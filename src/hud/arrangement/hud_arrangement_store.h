@@ -55,6 +55,8 @@ class HudArrangementStore {
   void UseForCharacter(int character, std::optional<std::string> name);
 
  private:
+  void Read();
+  void ReadAgain();
   void Commit();
 
   Data data;

@@ -456,6 +456,17 @@ TEST(HudArrangementStore, RoundsWhatItSavesAndHasRoomForTwenty) {
   EXPECT_EQ(store.AllCharacters(), "");
 }
 
+TEST(HudArrangementStore, KeepsWhatAnotherClientSavesMeanwhile) {
+  const support::TempFolder folder;
+  Prefs().Open(folder / "preferences.json");
+  HudArrangementStore store = HudArrangementStore::Load();
+  ASSERT_TRUE(store.Save("ours", {}));
+  Prefs().Flush();
+  folder.Write("preferences.json", Replace(folder.ReadText("preferences.json"), "ours", "theirs"));
+  ASSERT_TRUE(store.Save("new", {}));
+  EXPECT_TRUE(store.Find("theirs") && store.Find("new"));
+}
+
 TEST(HudArrangementStore, ReadsOldAndDamagedDocuments) {
   Prefs().Set(
       "mobile.hud.arrangement.v1",

@@ -95,6 +95,12 @@ TEST_F(StoredPreferences, TwoProgramsKeepEachOthersChanges) {
   preferences.Flush();
   const std::pair<const char*, int> expected[] = {{"kept", 1}, {"theirs", 2}, {"new", 2}, {"ours", 3}, {"removed", -1}};
   for (const auto& [key, value] : expected) EXPECT_EQ(AfterAKill(key), value) << key;
+
+  preferences.Refresh("theirs");
+  EXPECT_EQ(preferences.GetInt("theirs"), 2);
+  preferences.Set("new", 3);
+  preferences.Refresh("new");
+  EXPECT_EQ(preferences.GetInt("new"), 3);
 }
 
 TEST_F(StoredPreferences, AFileThatIsGoneOrSpoiltMeanwhileIsWrittenWhole) {
