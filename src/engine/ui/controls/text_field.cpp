@@ -83,9 +83,16 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  const auto placeCaret = [this](Vec2 position) {
+  // The press that brings the focus to a number selects it: typing replaces it.
+  const auto selectsNumber = std::make_shared<bool>();
+  On<FocusIn>([this, selectsNumber] {
+    if (succeeds || !options.numberPad) return;
+    Select(0, int(Value().size()));
+    *selectsNumber = IsPressed(*this);
+  });
+  const auto placeCaret = [this, selectsNumber](Vec2 position) {
     const int place = int(PlaceAt(FromPanel(position)));
-    Select(place, place);
+    if (!*selectsNumber) Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);
   };
   On<PointerDown>([this, placeCaret](PointerDown& event) {
@@ -95,17 +102,18 @@ void TextField::ListenToPointers() {
   // the caret alone, and gives back the focus that it has brought.
   const auto bringsFocus = std::make_shared<bool>();
   On<FocusIn>([this, bringsFocus] { *bringsFocus = !succeeds && IsHeldByFinger(*this); });
-  On<PointerUp>([placeCaret, bringsFocus](PointerUp& event) {
+  On<PointerUp>([placeCaret, bringsFocus, selectsNumber](PointerUp& event) {
     *bringsFocus = false;
     if (event.pointer != MousePointer) placeCaret(event.position);
+    *selectsNumber = false;
   });
   On<PointerCancel>([this, bringsFocus] {
     if (std::exchange(*bringsFocus, false)) Blur();
   });
   // Dragging the mouse selects text. Dragging a finger is left to the surrounding scroll view, unless the field itself
   // scrolls.
-  On<PointerMove>([this](PointerMove& event) {
-    if (!HasPointer(event.pointer) || event.button != 0) return;
+  On<PointerMove>([this, selectsNumber](PointerMove& event) {
+    if (!HasPointer(event.pointer) || event.button != 0 || *selectsNumber) return;
     const bool selects = event.pointer == MousePointer;
     if (!selects && ScrollLimit() <= 0) return;
     event.Stop();

@@ -227,6 +227,31 @@ TEST_F(TextFields, AFingerThatScrollsOpensNoKeyboardAndLeavesTheCaretAlone) {
   EXPECT_TRUE(field->HasFocus() && keyboard->state == KeyboardState::Open);
 }
 
+TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
+  PlugInKeyboard();
+  for (const int pointer : {MousePointer, FirstTouchPointer}) {
+    ui.Root()->Clear();
+    ui.Frame();
+    field = Add({.numberPad = true}, "12");
+    ui.Frame();
+    const auto press = [&] {
+      for (const auto kind : {InputEvent::Kind::Press, InputEvent::Kind::Move, InputEvent::Kind::Release}) {
+        ui.Inject(kind, pointer, {kind == InputEvent::Kind::Press ? 11.f : 12.f, 20});
+        ui.Frame();
+      }
+    };
+    press();
+    EXPECT_EQ(State(), "[12|");
+    for (const char* digit : {"5", "0"}) {
+      pointer == MousePointer ? Inject(InputEvent::Kind::Text, digit) : keyboard->Type(digit);
+      ui.Frame();
+    }
+    EXPECT_EQ(State(), "50|");
+    press();
+    EXPECT_EQ(State(), "|50") << "the second press sets the caret";
+  }
+}
+
 TEST_F(TextFields, APressBelowTheLastLineGoesOnThere) {
   Start({.multiline = true}, "0123\n4567");
   field->Set(style::Height, 200.f);
