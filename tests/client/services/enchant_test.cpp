@@ -243,6 +243,25 @@ TEST_F(Enchanting, AnAnswerIsRememberedForItsRiskOnly) {
   EXPECT_EQ(Level(Greatsword), 3);
 }
 
+TEST_F(Enchanting, ADoubleTapWithARememberedAnswerMakesOneAttempt) {
+  Choose({Greatsword});
+  rig.Command("luck good good good");
+  rig.Tap("#item-enchant-confirm");
+  rig.Tap("#item-enchant-remember");
+  rig.Tap("#item-enchant-prompt-accept");
+  rig.Advance(1);
+  ASSERT_EQ(Level(Greatsword), 1);
+  const Vec2 place = rig.player.Get("#item-enchant-confirm")->PanelRect().Center();
+  for (int presses = 0; presses < 2; ++presses) {
+    rig.player.Tap(place);
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.2);
+    rig.player.Wait(0.2);
+  }
+  rig.Advance(1);
+  EXPECT_EQ(Level(Greatsword), 2);
+}
+
 // A player who presses the same place again has not read the question.
 TEST_F(Enchanting, TheAnswerLiesBesideTheWholeButtonThatAsked) {
   rig.Resize(800, 360, 1);
