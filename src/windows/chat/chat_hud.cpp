@@ -43,7 +43,7 @@ void ChatHud::Observe() {
   // others.
   const int tab = unread.Selected();
   const bool writes = !hudText.empty() || dictation.Active() || (input && input->HasFocus());
-  if (!HasTab(tab) || (!writes && !ChatChannelAvailable(Stores(), HudChatTabs[tab].type))) Select(0);
+  if (!HasTab(tab) || (!writes && lines.HasEnded(HudChatTabs[tab].type))) Select(0);
   if (!visible) return dictation.Cancel();
   dictation.PollDictation();
   RefreshHudTabCounts();

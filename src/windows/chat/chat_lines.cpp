@@ -66,7 +66,13 @@ void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
   (message.position > LastMiddlePosition ? announcements : screenMessages).Push(std::move(text), Now());
 }
 
+bool ChatLines::HasEnded(std::int32_t channel) const {
+  return !ChatChannelAvailable(Stores(), channel) && !(channel == ChatChannel::Party ? awaitsParty : awaitsClan);
+}
+
 void ChatLines::Observe() {
+  awaitsParty &= !ChatChannelAvailable(Stores(), ChatChannel::Party);
+  awaitsClan &= !ChatChannelAvailable(Stores(), ChatChannel::Clan);
   const MessageTexts::NamesKey known = slot.messages.Names();
   const bool newLabels = std::exchange(names, known) != known;
   for (ScreenTextList* list : {&announcements, &screenMessages}) {
@@ -79,6 +85,7 @@ void ChatLines::Reset() {
   announcements.Reset();
   screenMessages.Reset();
   sending = false;
+  awaitsParty = awaitsClan = slot.client.reconnecting;
 }
 
 Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {

@@ -38,8 +38,8 @@ void ChatWindow::WriteTo(std::string name) {
 void ChatWindow::Observe() {
   // As on the HUD, the channel of an ended party or clan stays while the player writes there.
   const bool writes = !text.empty() || (input && input->HasFocus());
-  if (!writes && !ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
-  if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;
+  if (!writes && lines.HasEnded(channel)) channel = ChatChannel::Say;
+  if (lines.HasEnded(filter)) filter = AllChat;
 }
 
 void ChatWindow::Reset() {

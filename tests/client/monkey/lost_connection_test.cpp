@@ -148,6 +148,14 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   EXPECT_THAT(say("#hud-chat-input"), testing::ElementsAre(support::Wire("49 'Жду у ворот' 03000000 00")));
   rig.Open(GameWindowKind::Chat);
   EXPECT_THAT(say("#chat-message"), testing::ElementsAre(support::Wire("49 'Ключ у меня' 03000000 00")));
+
+  // He has written nothing yet, and begins before the client knows of a party.
+  rig.LoseConnection();
+  for (const char* field : {"#hud-chat-input", "#chat-message"}) {
+    rig.Type(field, "Я снова тут");
+    EXPECT_THAT(say(field), testing::IsEmpty());
+    rig.Open(GameWindowKind::Chat);
+  }
 }
 
 TEST(AfterALostConnection, ThePlayerGoesOnWithHisLetterUnlessItMayHaveBeenSent) {
