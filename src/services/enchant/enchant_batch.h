@@ -25,7 +25,7 @@ class EnchantBatch {
   // Called after an answer of the server about its target.
   void Learn();
   // Opens the prompt. Single attempts begin at once after a remembered answer, unless it was given when nothing could
-  // break, and now an item can.
+  // break, and now an item can or may.
   void Ask(bool automatic);
   void CloseAsk() { asks = asksAutomatic = false; }
   void Start(bool automatic);

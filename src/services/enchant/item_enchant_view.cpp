@@ -3,7 +3,6 @@
 #include "data/tables/item_tables.h"
 #include "engine/ui/subject.h"
 #include "services/enchant/item_enchant_window.h"
-#include "ui/presses/presses.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/prompt.h"
@@ -203,10 +202,13 @@ void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, P
     slot.toolkit.Button(actions, L::T("Авто"), [this] { batch.Ask(true); },
                         {.name = "item-enchant-auto", .classes = "item-enchant-auto", .enabled = enabled});
   }
-  // With a remembered answer, the second half of a double tap would risk the result of the first, unseen.
-  IgnoreDoubleTaps(slot.toolkit.Button(
-      actions, L::T("Заточить"), [this] { batch.Ask(false); },
-      {.name = "item-enchant-confirm", .kind = ButtonKind::Primary, .classes = "item-enchant-go", .enabled = enabled}));
+  // With a remembered answer, a repeated press would risk the result of the first, unseen.
+  SetSubject(slot.toolkit.Button(actions, L::T("Заточить"), [this] { batch.Ask(false); },
+                                 {.name = "item-enchant-confirm",
+                                  .kind = ButtonKind::Primary,
+                                  .classes = "item-enchant-go",
+                                  .enabled = enabled}),
+             Concat(Scrolls()));
   BuildTiles(side);
   if (batch.Asks()) BuildPrompt(window);
 }

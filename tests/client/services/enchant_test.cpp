@@ -243,6 +243,20 @@ TEST_F(Enchanting, AnAnswerIsRememberedForItsRiskOnly) {
   EXPECT_EQ(Level(Greatsword), 3);
 }
 
+TEST_F(Enchanting, AnAnswerForNoRiskDoesNotHoldWhileTheRiskIsUnknown) {
+  Choose({Greatsword});
+  rig.Command("luck good good");
+  rig.Tap("#item-enchant-confirm");
+  rig.Tap("#item-enchant-remember");
+  rig.Mute("d02802");
+  rig.Tap("#item-enchant-prompt-accept");
+  rig.Advance(1);
+  rig.Tap("#item-enchant-confirm");
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#item-enchant-prompt-accept"));
+  EXPECT_EQ(Level(Greatsword), 1);
+}
+
 TEST_F(Enchanting, ADoubleTapWithARememberedAnswerMakesOneAttempt) {
   Choose({Greatsword});
   rig.Command("luck good good good");
