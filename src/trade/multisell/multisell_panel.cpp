@@ -108,10 +108,31 @@ void MultiSellPanel::Select(Snapshot<ExchangeEntry> entry) {
 // ---- What the server says
 
 bool MultiSellPanel::Apply(const WorldPacket& packet) {
+  const bool open = slot.Window() == GameWindowKind::MultiSell;
+  const std::int32_t listBefore = store.ListId();
+  const Snapshot<ExchangeEntry> selectedBefore = selected;
   if (!store.Apply(packet.bytes)) return false;
-  if (store.Page() == 1) ResetPanel();
-  if (slot.Window() != GameWindowKind::MultiSell) slot.Show(GameWindowKind::MultiSell);
+  if (store.Page() == 1) {
+    ResetPanel();
+    wanted = open && store.ListId() == listBefore ? selectedBefore : nullptr;
+  }
+  if (store.Complete() && wanted) SelectAgain(*std::exchange(wanted, nullptr));
+  if (!open) slot.Show(GameWindowKind::MultiSell);
   return true;
+}
+
+// Servers send the list again after an exchange, and the next press is meant for the same offer.
+void MultiSellPanel::SelectAgain(const ExchangeEntry& offer) {
+  const MultiSellStore::List& entries = *store.Entries();
+  const auto found = std::ranges::find_if(entries, [&offer](const Snapshot<ExchangeEntry>& entry) {
+    return entry->products == offer.products && entry->ingredients == offer.ingredients;
+  });
+  if (found == entries.end()) return;
+  Select(*found);
+  const auto isBefore = [place = found - entries.begin()](const OfferPage& page) {
+    return page.start + page.count <= place;
+  };
+  paging.page = int(std::ranges::count_if(OfferPages(entries), isBefore));
 }
 
 void MultiSellPanel::ServerMessage(const SystemMessage& message) {

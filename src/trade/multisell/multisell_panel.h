@@ -60,6 +60,7 @@ class MultiSellPanel final : public FallbackWindow {
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }
 
+  void SelectAgain(const ExchangeEntry& offer);
   void ResetPanel();
   // Returns what is wrong with the typed amount; empty when it can be exchanged.
   std::string Complaint() const;
@@ -75,7 +76,8 @@ class MultiSellPanel final : public FallbackWindow {
 
   MultiSellFallback fallback{*this};
   Outstanding<bool> exchange{AnswerSeconds};
-  Paging paging{.size = 1};  // page of OfferPages
+  Paging paging{.size = 1};        // page of OfferPages
+  Snapshot<ExchangeEntry> wanted;  // to be selected when the same list has arrived again
 
   // ---- Elements of the current details
   struct LineCount {

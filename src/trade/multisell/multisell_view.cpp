@@ -2,6 +2,7 @@
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "trade/multisell/multisell_panel.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -101,6 +102,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
                                  {.name = "multisell-confirm", .kind = ButtonKind::Confirm, .enabled = !Pending()});
   SetSubject(confirm, Concat(store.ListId(), ' ', selected->id));
+  IgnoreDoubleTaps(confirm);
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
     if (std::exchange(shown, Bag().Items()) != Bag().Items()) RefreshDetails();

@@ -57,6 +57,23 @@ TEST_F(Barter, AfterSilenceItIsLockedUntilAnotherList) {
   EXPECT_TRUE(rig.Sees("Сообщение сервера #1860") && rig.Enabled("#multisell-confirm"));
 }
 
+TEST_F(Barter, TheListAgainKeepsTheSelectedOffer) {
+  rig.Visit("multisell");
+  rig.Tap("#multisell-offer-9");
+  rig.Tap("#multisell-confirm");
+  std::vector<ExchangeEntry> offers;
+  for (const auto& entry : *panel.store.Entries()) offers.push_back(*entry);
+  const auto receive = [&](std::size_t gone) {
+    offers.erase(offers.begin() + gone);
+    for (int id = 0; ExchangeEntry & offer : offers) offer.id = ++id;
+    rig.Receive(packets::MultiSell({.listId = panel.store.ListId(), .entries = offers}));
+  };
+  receive(0);
+  EXPECT_TRUE(rig.player.Get("#multisell-offer-8")->HasClass("selected"));
+  receive(7);
+  EXPECT_TRUE(rig.player.Get("#multisell-offer-1")->HasClass("selected"));
+}
+
 TEST_F(Barter, PagesHoldSixteenOffersOrThirtyTwoLines) {
   MultiSellStore::List entries;
   const auto add = [&entries](int count, int lines) {
