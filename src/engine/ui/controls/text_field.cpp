@@ -15,7 +15,7 @@ namespace engine::ui {
 namespace {
 
 constexpr std::string_view PasswordSign = "●";
-constexpr double BlinkSeconds = 0.53;
+constexpr double BlinkSeconds = 0.53, DoublePressSeconds = 0.4;
 constexpr float CaretWidth = TextBlock::CaretWidth, PlaceholderAlpha = 0.5f, WheelNotch = 54;
 
 KeyboardLink& Link() { return Engine::Current().panels.Service<KeyboardLink>(); }
@@ -83,12 +83,19 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  // The press that brings the focus to a number selects it: typing replaces it.
+  // The press that brings the focus to a number selects it, and so does the second half of a double press: typing
+  // replaces the number.
   const auto selectsNumber = std::make_shared<bool>();
-  On<FocusIn>([this, selectsNumber] {
-    if (succeeds || !options.numberPad) return;
+  const auto selectNumber = [this, selectsNumber] {
     Select(0, int(Value().size()));
     *selectsNumber = IsPressed(*this);
+  };
+  On<FocusIn>([this, selectNumber] {
+    if (!succeeds && options.numberPad) selectNumber();
+  });
+  On<PointerDown>([this, selectNumber, last = -DoublePressSeconds](PointerDown& event) mutable {
+    const double now = Engine::Current().frame.now;
+    if (event.button == 0 && options.numberPad && now - std::exchange(last, now) < DoublePressSeconds) selectNumber();
   });
   const auto placeCaret = [this, selectsNumber](Vec2 position) {
     const int place = int(PlaceAt(FromPanel(position)));

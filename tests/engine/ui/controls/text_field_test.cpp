@@ -240,15 +240,18 @@ TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
         ui.Frame();
       }
     };
-    press();
-    EXPECT_EQ(State(), "[12|");
+    for (const char* presses : {"one", "a double one"}) {
+      press();
+      EXPECT_EQ(State(), "[12|") << presses;
+    }
     for (const char* digit : {"5", "0"}) {
       pointer == MousePointer ? Inject(InputEvent::Kind::Text, digit) : keyboard->Type(digit);
       ui.Frame();
     }
     EXPECT_EQ(State(), "50|");
+    ui.Wait(0.5);
     press();
-    EXPECT_EQ(State(), "|50") << "the second press sets the caret";
+    EXPECT_EQ(State(), "|50") << "a later press sets the caret";
   }
 }
 
