@@ -60,9 +60,10 @@ void MailWindow::Close() {
 
 void MailWindow::Reset() {
   Close();
-  // The player goes on with his letter, unless it may have been sent.
-  const bool keeps = slot.client.reconnecting && store.Mutation() != MailOperation::Send;
-  store.Reset(keeps ? store.Draft() : MailDraft());
+  // The player goes on with his letter. One that may have been sent keeps its text only.
+  MailDraft draft = slot.client.reconnecting ? store.Draft() : MailDraft();
+  if (store.Mutation() == MailOperation::Send) draft = {draft.recipient, draft.subject, draft.body};
+  store.Reset(std::move(draft));
   paging.page = 0;
   textsOpen.reset();
   inventory.ResetScroll();

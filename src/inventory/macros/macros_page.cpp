@@ -14,7 +14,7 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 
 void MacrosPage::Reset() {
   requestPending = false;
-  draft.reset();
+  if (!slot.Client().reconnecting) draft.reset();  // the same character comes back after a lost connection
 }
 
 WindowFrame MacrosPage::Frame() const {

@@ -53,9 +53,14 @@ TEST_F(Macros, OneThatIsWrittenStaysInTheEditorUntilAnotherIsOpened) {
   rig.Tap("#macro-1000");
   EXPECT_EQ(firstLine(), "/action 0");
 
-  panel.Reset();
-  Show(PanelTab::Macros);
-  EXPECT_FALSE(rig.Sees("#macro-line-1"));
+  // It comes back with a lost connection, but not for another character.
+  for (const bool comesBack : {true, false}) {
+    rig.client.reconnecting = comesBack;
+    panel.Reset();
+    rig.client.reconnecting = false;
+    Show(PanelTab::Macros);
+    EXPECT_EQ(rig.Sees("#macro-line-1"), comesBack);
+  }
 }
 
 TEST_F(Macros, AnotherBodyIsNoConfirmation) {

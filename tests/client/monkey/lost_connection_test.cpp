@@ -158,7 +158,7 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisHalfWrittenLines) {
   }
 }
 
-TEST(AfterALostConnection, ThePlayerGoesOnWithHisLetterUnlessItMayHaveBeenSent) {
+TEST(AfterALostConnection, ThePlayerGoesOnWithHisLetter) {
   LostConnectionRig rig;
   const auto write = [&] {
     rig.Open(GameWindowKind::Mail);
@@ -173,7 +173,7 @@ TEST(AfterALostConnection, ThePlayerGoesOnWithHisLetterUnlessItMayHaveBeenSent) 
   rig.Tap("#mail-review-send");
   rig.Tap("#mail-confirm-send");
   rig.LoseConnection();
-  EXPECT_EQ(write()->Value(), "");
+  EXPECT_EQ(write()->Value(), "Эйра");
 }
 
 }  // namespace
