@@ -31,7 +31,7 @@ endfunction()
 
 # orvessa_sample_part(KIND PART PROGRAM [SOURCES]): adds the target sample_KIND_PART, which runs PROGRAM to fill an empty
 # folder named PART with source files of the role or release KIND (see tools/release/README.md). All parts of a kind are
-# published as one. SOURCES is the folder of the kind if others must not find it in SAMPLE_SOURCES.
+# published as one. SOURCES replaces SAMPLE_SOURCES for a kind that make_release must not find there.
 function(orvessa_sample_part kind part program)
   set(folder ${SAMPLE_SOURCES}/${kind}/${part})
   if(ARGN)

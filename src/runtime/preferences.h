@@ -34,7 +34,7 @@ class Preferences {
   void Set(std::string_view key, std::string_view value);
   void Remove(std::string_view key);
   // Takes over what another program has stored under the key since the file was opened. A change of our own that is not
-  // written yet stays.
+  // written yet stays. Reads the disk.
   void Refresh(std::string_view key);
 
   // Writes in the background, many calls as one. A failure is logged, and the next Save or Flush tries again.

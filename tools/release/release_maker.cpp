@@ -61,13 +61,14 @@ std::map<std::string, std::uint64_t> ReleaseMaker::PublishAll(const FilePath& so
   SourceFolders roles, others;
   for (const FileInfo& folder : ListFolder(source)) {
     const std::string kind = folder.path.filename().string();
-    if (!folder.folder) continue;
+    if (kind.starts_with('.') || !std::filesystem::is_directory(folder.path)) continue;  // also takes links to folders
     Demand(IsStoredReleaseKind(kind) && kind != GameKind, Concat("No kind of content: ", folder.path));
     (IsChildRole(kind) ? roles : others)[kind] = PartsOf(folder.path);
   }
   Demand(!roles.empty() || !others.empty(), Concat("No content in ", source));
 
-  // The game has the most checks, so it comes first: when it is refused, nothing has been released.
+  // Nothing is released when something is refused: the game checks its own roles.
+  for (const auto& [kind, folders] : others) ReleaseContent::Of(kind, folders);
   std::map<std::string, std::uint64_t> sequences;
   if (!roles.empty()) sequences[std::string(GameKind)] = PublishGame(roles, options).Sequence();
   for (const auto& [kind, folders] : others) sequences[kind] = PublishStandalone(kind, folders, options);
@@ -146,7 +147,11 @@ void ReleaseMaker::DeleteOldScopes() const {
 std::optional<SignedAssetEnvelope> ReleaseMaker::Published(std::string_view kind) const {
   const FilePath path = tree / ReleaseFileName(kind);
   if (!InfoOf(path)) return std::nullopt;
-  return AssetEnvelopeJson::Decode(ReadFile(path, AssetEnvelopeJson::MaxEnvelopeBytes));
+  try {
+    return AssetEnvelopeJson::Decode(ReadFile(path, AssetEnvelopeJson::MaxEnvelopeBytes));
+  } catch (const DataError& error) {
+    throw DataError(Concat(path, " is damaged: ", error.Message()));
+  }
 }
 
 std::optional<std::uint64_t> ReleaseMaker::PublishedAs(std::string_view kind, std::string_view manifest) const {
@@ -234,7 +239,13 @@ std::vector<DownloadArchive> ReleaseMaker::PackArchives(const BlobSources& blobs
 }
 
 void ReleaseMaker::PutBlobs(const std::string& folder, const BlobSources& blobs) const {
-  for (const auto& [hash, source] : blobs) Put(folder + source.blob.path, source.Read());
+  for (const auto& [hash, source] : blobs) {
+    const FilePath path = tree / (folder + source.blob.path);
+    const auto info = InfoOf(path);
+    const bool whole = info && info->size == source.blob.bytes &&
+                       FastSha256::Hash(ReadFile(path, source.blob.bytes)).Matches(source.blob.sha256);
+    if (!whole) Put(folder + source.blob.path, source.Read());
+  }
 }
 
 // A server may be reading the tree, so it never sees half a file. What is there already keeps its timestamp, by which
