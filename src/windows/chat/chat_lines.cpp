@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double ScreenAnnouncementSeconds = 7, DefaultScreenMessageSeconds = 5;
+constexpr double ScreenAnnouncementSeconds = 7, DefaultScreenMessageSeconds = 5, AwaitSeconds = 5;
 constexpr double MinimumScreenMessageSeconds = 1.5, MaximumScreenMessageSeconds = 30;
 constexpr Color ScreenMessageColor{1, 229 / 255.f, 153 / 255.f, 1};
 constexpr int LastTopPosition = 3, LastMiddlePosition = 6;
@@ -67,12 +67,11 @@ void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
 }
 
 bool ChatLines::HasEnded(std::int32_t channel) const {
-  return !ChatChannelAvailable(Stores(), channel) && !(channel == ChatChannel::Party ? awaitsParty : awaitsClan);
+  return !ChatChannelAvailable(Stores(), channel) && Now() >= awaitsUntil;
 }
 
 void ChatLines::Observe() {
-  awaitsParty &= !ChatChannelAvailable(Stores(), ChatChannel::Party);
-  awaitsClan &= !ChatChannelAvailable(Stores(), ChatChannel::Clan);
+  if (!slot.client.reconnecting) awaitsUntil = std::min(awaitsUntil, Now() + AwaitSeconds);
   const MessageTexts::NamesKey known = slot.messages.Names();
   const bool newLabels = std::exchange(names, known) != known;
   for (ScreenTextList* list : {&announcements, &screenMessages}) {
@@ -85,7 +84,7 @@ void ChatLines::Reset() {
   announcements.Reset();
   screenMessages.Reset();
   sending = false;
-  awaitsParty = awaitsClan = slot.client.reconnecting;
+  awaitsUntil = slot.client.reconnecting ? INFINITY : 0;
 }
 
 Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {

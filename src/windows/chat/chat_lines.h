@@ -18,8 +18,8 @@ class ChatLines final : public WindowFeature {
   // Returns nullopt when the line was sent, else the reason as a text for the player.
   Task<std::optional<std::string>> SayWithOverhead(OutgoingChat line);
   bool Sending() const { return sending; }
-  // Whether the channel's party or clan has ended. After a lost connection, this is false until the server has told of
-  // it again.
+  // Whether the channel's party or clan has ended. After a lost connection, this is false for some seconds, until the
+  // server has told of it again.
   bool HasEnded(std::int32_t channel) const;
   // Whether a line can be sent on this channel now.
   bool CanSay(std::int32_t channel) const { return Online() && !sending && ChatChannelAvailable(Stores(), channel); }
@@ -48,7 +48,7 @@ class ChatLines final : public WindowFeature {
   double packetAge = 0;  // age of the packet that is being applied
   MessageTexts::NamesKey names;
   bool sending = false;
-  bool awaitsParty = false, awaitsClan = false;  // lost with the connection, and not told of yet
+  double awaitsUntil = 0;  // the time until which the server may tell of the party and the clan
 };
 
 }  // namespace orvessa
