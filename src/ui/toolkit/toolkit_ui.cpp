@@ -52,9 +52,10 @@ Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std
   field->SetSilently(std::move(value));
   field->OnChange([field, changed = std::move(changed)](const std::string& now, const std::string& before) {
     if (!field->Options().numberPad || ToolkitUI::DigitsOnly(now)) return changed(now);
-    const int caret = std::min(field->Caret(), int(before.size()));
+    const int end = int(before.size()), caret = std::min(field->Caret(), end);
+    const bool wasSelected = now.find_first_of("0123456789") == now.npos;  // the refused sign had replaced all of it
     field->SetSilently(before);
-    field->Select(caret, caret);
+    wasSelected ? field->Select(0, end) : field->Select(caret, caret);
   });
   const auto keepInView = [field] {
     const Ref<ScrollView> view = field->Closest<ScrollView>();

@@ -114,7 +114,8 @@ void TextField::ListenToPointers() {
     if (event.pointer != MousePointer) placeCaret(event.position);
     *selectsNumber = false;
   });
-  On<PointerCancel>([this, bringsFocus] {
+  On<PointerCancel>([this, bringsFocus, selectsNumber] {
+    *selectsNumber = false;
     if (std::exchange(*bringsFocus, false)) Blur();
   });
   // Dragging the mouse selects text. Dragging a finger is left to the surrounding scroll view, unless the field itself
