@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "ui/presses/presses.h"
-
 namespace orvessa {
 namespace {
 
@@ -91,9 +89,8 @@ void EnchantBatch::Learn() {
 // ---- The run
 
 void EnchantBatch::Ask(bool toGoal) {
-  using Risk = EnchantDesk::Risk;
   if (!desk.Shown() || running || items.empty()) return;
-  if (!toGoal && agreed && (agreed != Risk::None || desk.RiskOf(items, 0) == Risk::None)) return Start(false);
+  if (!toGoal && agreed && desk.RiskOf(items, 0) <= *agreed) return Start(false);
   if (toGoal) SetGoal(goal);
   asks = true;
   asksAutomatic = toGoal;
@@ -213,7 +210,6 @@ void EnchantBatch::ObserveAttempt() {
 }
 
 void EnchantBatch::Record(const ItemEnchantResult& result) {
-  ExpectRepetition();
   const Snapshot<InventoryItem>* item = desk.Bag().Items()->Find(current);
   if (!item) item = before->Find(current);
   last = outcomes[current] = {item ? (*item)->itemId : result.itemId, previousLevel, result};

@@ -24,8 +24,7 @@ class EnchantBatch {
   void Refit();
   // Called after an answer of the server about its target.
   void Learn();
-  // Opens the prompt. Single attempts begin at once after a remembered answer, unless it was given when nothing could
-  // break, and now an item can or may.
+  // Opens the prompt. Single attempts begin at once after a remembered answer, unless the risk was smaller then.
   void Ask(bool automatic);
   void CloseAsk() { asks = asksAutomatic = false; }
   void Start(bool automatic);

@@ -202,7 +202,8 @@ void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, P
     slot.toolkit.Button(actions, L::T("Авто"), [this] { batch.Ask(true); },
                         {.name = "item-enchant-auto", .classes = "item-enchant-auto", .enabled = enabled});
   }
-  // With a remembered answer, a repeated press would risk the result of the first, unseen.
+  // With a remembered answer, a repeated press would risk the result of the first, unseen. So the player has to pause
+  // after each result.
   SetSubject(slot.toolkit.Button(actions, L::T("Заточить"), [this] { batch.Ask(false); },
                                  {.name = "item-enchant-confirm",
                                   .kind = ButtonKind::Primary,

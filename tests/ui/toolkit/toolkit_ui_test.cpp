@@ -344,6 +344,10 @@ TEST_F(Toolkit, ANumericFieldRefusesLettersWithoutTellingItsOwner) {
   player.Type("1я2");
   EXPECT_THAT(heard, testing::ElementsAre("1", "12"));
   EXPECT_EQ(field->Caret(), 2);
+  field->Blur();
+  player.Tap("#field-Цена-1");
+  player.Type("-5");
+  EXPECT_EQ(field->Value(), "5") << "the refused sign leaves the number selected";
 }
 
 TEST_F(Toolkit, AWindowCoversThePanelClosesOnceAndHidesAnEmptyFooter) {
