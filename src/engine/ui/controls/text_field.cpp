@@ -94,8 +94,9 @@ void TextField::ListenToPointers() {
     if (!succeeds && options.numberPad) selectNumber();
   });
   On<PointerDown>([this, selectNumber, last = -DoublePressSeconds](PointerDown& event) mutable {
-    const double now = Engine::Current().frame.now;
-    if (event.button == 0 && options.numberPad && now - std::exchange(last, now) < DoublePressSeconds) selectNumber();
+    // At a low frame rate, a press is reported late.
+    const double now = Engine::Current().frame.now, began = now - Engine::Current().frame.delta;
+    if (event.button == 0 && options.numberPad && began - std::exchange(last, now) < DoublePressSeconds) selectNumber();
   });
   const auto placeCaret = [this, selectsNumber](Vec2 position) {
     const int place = int(PlaceAt(FromPanel(position)));
