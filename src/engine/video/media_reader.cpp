@@ -33,6 +33,16 @@ struct Free {
 template <class T>
 using Held = std::unique_ptr<T, Free>;
 
+// The member's name depends on the version of FFmpeg.
+template <class Frame>
+double DurationOf(const Frame& frame) {
+  if constexpr (requires { frame.duration; }) {
+    return double(frame.duration);
+  } else {
+    return double(frame.pkt_duration);
+  }
+}
+
 }  // namespace
 
 class MediaReader::Streams {
@@ -62,7 +72,7 @@ class MediaReader::Streams {
 
   std::optional<VideoPicture> Next() {
     while (DecodePicture()) {
-      const double time = TimeOf(video), lasts = double(frame->pkt_duration) * av_q2d(video.stream->time_base);
+      const double time = TimeOf(video), lasts = DurationOf(*frame) * av_q2d(video.stream->time_base);
       reached = time + lasts;
       if (reached <= from) continue;
       VideoPicture picture = Convert(time);
