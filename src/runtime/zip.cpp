@@ -82,7 +82,8 @@ class ZipReader::EntryReader {
   }
 
   std::size_t Read(std::span<Byte> into) {
-    const std::size_t count = inflater ? inflater->Read(into) : ReadPacked(into);
+    // libzip 1.11 returns no packed bytes for an empty entry, and the inflater would miss the end of the data.
+    const std::size_t count = status.size == 0 ? 0 : inflater ? inflater->Read(into) : ReadPacked(into);
     size += count;
     crc = Crc32(into.first(count), crc);
     if (count == 0 && size != status.size) Fail("is smaller than declared");
