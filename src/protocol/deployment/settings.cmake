@@ -66,7 +66,12 @@ if(ROOT_CERTIFICATE)
 endif()
 foreach(name CURRENT_RELEASE_KEY PREVIOUS_RELEASE_KEY)
   if(${name})
-    read_setting_file(${name} "a public RSA key in PEM form" rsa -pubin -noout -text)
+    read_setting_file(${name} "a public RSA key in PEM form" rsa -pubin -inform PEM -noout -text)
+    # OpenSSL 3.5 accepts a private key in place of a public one.
+    file(STRINGS ${${name}} private REGEX "PRIVATE KEY")
+    if(private)
+      refuse_settings("${name} must be the public half of a key, and ${${name}} has the private one")
+    endif()
     if(NOT printed MATCHES "\\(([0-9]+) bit\\)" OR CMAKE_MATCH_1 LESS 3072 OR CMAKE_MATCH_1 GREATER 4096
        OR NOT printed MATCHES "Exponent: 65537 ")
       refuse_settings("${name} must be an RSA key of 4096 bits with the exponent 65537")
