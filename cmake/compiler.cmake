@@ -14,8 +14,11 @@ set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 
-add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-field-initializers
-                    -Wno-deprecated-declarations)
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-deprecated-declarations)
+# A newer library that causes warnings must not keep players from building the game.
+if(NOT KIND STREQUAL "release")
+  add_compile_options(-Werror)
+endif()
 add_link_options(-fuse-ld=lld -pthread)
 
 # No fused multiply-add, so that Arm and x86 compute the same numbers.

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 constexpr int Wolf = 60005, Hour = 3600;
-const std::string AskSpawns = "d02901", AskZones = "d07f01";
+const std::string AskSpawns = "d02901";
 
 struct Raids : testing::Test {
   void OpenZones() {

@@ -11,7 +11,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-const std::string Travel = "d06701", SetFavorite = "d0b501";
+const std::string Travel = "d06701";
 
 struct Teleports : testing::Test {
   Teleports() { rig.Command("give 57 5000"); }
