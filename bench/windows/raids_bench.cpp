@@ -16,7 +16,7 @@ void AThousandBossesAreKept(benchmark::State& state) {
   std::vector<RaidBossSpawn> report;
   for (int id = 1; id <= Bosses; ++id) report.push_back({60000 + id, id % 3, id % 3 == 0 ? 1'798'000'000 + id : 0});
   RaidWatch watch;
-  watch.Enter("127.0.0.1", 1);
+  watch.Enter(1);
   std::int64_t now = 1'798'300'000;
   for (auto _ : state) watch.Observe(report, nullptr, ++now);
   Prefs().Open({});
