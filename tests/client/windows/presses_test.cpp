@@ -542,6 +542,7 @@ TEST_F(Presses, WhoReadsATalkOnIsHeard) {
 
   rig.player.Wait(1);
   rig.player.Tap("#npc-action-0");
+  rig.Settle();
   rig.player.Wait(1);
   turn();
   rig.player.Wait(0.1);
