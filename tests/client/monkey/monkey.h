@@ -23,8 +23,9 @@ class Monkey : Dice {
   void Play(int moves);
   // Leaves the application anywhere, and often in the middle of waiting for the servers.
   void PlayUntilInterrupted();
-  // Ends all trouble, and does what a player would do to see his characters. Throws TimeoutError when that leads
-  // nowhere.
+  // Ends all trouble, and does what a player would do to see his characters. Returns early if the game closes
+  // meanwhile: the server may have allowed an exit that he requested before. Throws TimeoutError if he does not get
+  // there.
   void FindWayBack();
 
   bool HasQuit() const { return quit; }

@@ -300,7 +300,7 @@ void Monkey::FindWayBack() {
            rig.Sees("#lobby-create") && !rig.Sees("#close-game-cancel");
   };
   const double end = Clock::System().Now() + PatienceSeconds;
-  while (!arrived()) {
+  while (!quit && !arrived()) {
     if (Clock::System().Now() > end) {
       Note("stuck");
       throw TimeoutError("He finds no way back");

@@ -81,6 +81,7 @@ void RestlessPlayer::Frame() {
   std::this_thread::sleep_for(std::chrono::milliseconds(waits ? 10 : 1));
   if (rig.engine.IsPaused() && clock.Now() >= resumeAt) rig.engine.SetPaused(false);
   rig.player.Frame(FrameSeconds);
+  if (quit) return;
   LookAround();
   if (watch) watch->Look();
 }
@@ -162,6 +163,7 @@ bool RestlessPlayer::Reaches(const Ref<Element>& element) const {
 }
 
 bool RestlessPlayer::TapIfReached(std::string_view selector) {
+  if (quit) return false;
   for (const Ref<Element>& element : rig.player.Root()->FindAll(selector)) {
     if (const Ref<ScrollView> view = element->Closest<ScrollView>()) view->Reveal(element);
     if (!Reaches(element)) continue;
@@ -207,6 +209,7 @@ std::string RestlessPlayer::AnyPlace() {
 // ---- His moves
 
 void RestlessPlayer::Move() {
+  if (quit) return;
   using Deed = void (RestlessPlayer::*)();
   static constexpr std::pair<Deed, int> Shares[] = {
       {&RestlessPlayer::TapSomething, 38}, {&RestlessPlayer::Drag, 8},     {&RestlessPlayer::OpenWindow, 15},
@@ -253,6 +256,7 @@ void RestlessPlayer::Travel() {
   Play(sails ? "sandbox ferry wait\nsandbox teleport pier\nface 340 22\nzoom 3"
              : "sandbox wear 9109\nsandbox give 9011 20\nsandbox teleport pier\nface 130 14");
   LookUp();
+  if (quit) return;
   if (!sails) {
     TapIfReached("#fishing-toggle");
   } else if (const auto deck = PlaceOfGround(rig.features, "82900,151200,-3680")) {
