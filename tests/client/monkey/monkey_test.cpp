@@ -102,7 +102,8 @@ void Monkey::OpenExitWindow() {
   // An open panel covers the menu.
   if (!TapIfThere("#hud-global-menu")) rig.player.PressKey(Key::Escape);
   rig.player.Frame();
-  TapIfThere("#hud-exit");
+  // An earlier tap may have folded the category of the exit.
+  if (!TapIfThere("#hud-exit")) TapIfThere("#hud-global-menu-system-header");
 }
 
 // ---- His moves
