@@ -1,4 +1,7 @@
+#include "sample_game/items.h"
 #include "sample_game/skills.h"
+#include "sandbox/community/companions.h"
+#include "sandbox/inventory/bag.h"
 #include "sandbox/trade/keepers.h"
 #include "sandbox/world/skills.h"
 #include "sandbox_stage.h"
@@ -6,12 +9,16 @@
 #include "state/combat/target_requests.h"
 #include "state/duel/duel_store.h"
 #include "state/fishing/fishing_store.h"
+#include "state/freight/freight_requests.h"
 #include "state/friends/relation_requests.h"
 #include "state/friends/social_store.h"
 #include "state/inventory/automation.h"
+#include "state/inventory/inventory_requests.h"
+#include "state/mail/mail_requests.h"
 #include "state/messages/chat.h"
 #include "state/opcodes.h"
 #include "state/party/party_store.h"
+#include "state/pets/pet_opcodes.h"
 #include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
@@ -302,6 +309,63 @@ TEST(SandboxLoot, SwimmersLearnThatTheyCannotReachTheQuay) {
   EXPECT_EQ(pickUp("teleport 83000 150100"), CombatOpcode::ActionFailed);
   EXPECT_EQ(visitor.Self().goal, std::nullopt);
   EXPECT_EQ(pickUp("teleport 83200 149850"), WorldOpcode::MoveToLocation);
+}
+
+TEST(SandboxBag, AnEnchantedWeaponComesBackAsItWas) {
+  constexpr int Enchantment = 7;
+  Visitor visitor(SandboxOptions().inhabitants);
+  visitor.Enter();
+  World& world = visitor.world;
+  Actor& self = visitor.Self();
+  const auto answer = [&](const Bytes& request) { world.Answer(self, request); };
+  const auto carried = [&] {
+    const auto found = std::ranges::find(self.items, sample::item::Spear, &InventoryItem::itemId);
+    return found == self.items.end() ? InventoryItem() : *found;
+  };
+  world.Get<Bag>().Give(self, sample::item::Spear);
+  world.Get<Bag>().Rework(self, carried().objectId, [](InventoryItem& item) { item.enchant = Enchantment; });
+  world.RunCommand("pet");
+
+  std::int32_t elsewhere = 0;  // its id there
+  const struct {
+    const char* way;
+    std::function<void(const InventoryItem&)> give;
+    std::function<void()> back;
+  } ways[] = {
+      {"the ground",
+       [&](const InventoryItem& item) {
+         elsewhere = world.NewObjectId() + 1;
+         answer(InventoryItemActions::Drop(item, 1, self.body.position));
+       },
+       [&] { answer(TargetRequests::Select(elsewhere, self.body.position, false)); }},
+      {"the pet",
+       [&](const InventoryItem& item) {
+         elsewhere = world.NewObjectId() + 1;
+         answer(BeginRequest(PetRequestOpcode::GivePetItem).D(item.objectId).Q(1).Bytes());
+       },
+       [&] { answer(BeginRequest(PetRequestOpcode::TakePetItem).D(elsewhere).Q(1).D(0).Bytes()); }},
+      {"a letter",
+       [&](const InventoryItem& item) {
+         const MailSelection chosen{item.objectId, 1};
+         answer(MailRequests::Send(Companions(world).back().name, "Копьё", "", false, 0, {&chosen, 1}));
+       },
+       [&] { answer(MailRequests::CancelSent(1)); }},
+      {"a parcel",
+       [&](const InventoryItem& item) {
+         const FreightSelection chosen{item.objectId, 1};
+         answer(FreightRequests::Send(self.Id(), {&chosen, 1}));
+       },
+       [&] {
+         for (const auto& feature : world.Features()) feature->Entered(self);
+       }},
+  };
+  for (const auto& [way, give, back] : ways) {
+    give(carried());
+    EXPECT_EQ(carried().objectId, 0) << way;
+    back();
+    visitor.Live(1);
+    EXPECT_EQ(carried().enchant, Enchantment) << way;
+  }
 }
 
 }  // namespace

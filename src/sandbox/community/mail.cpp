@@ -37,7 +37,7 @@ class Mail final : public Feature {
  private:
   struct Letter {
     std::string correspondent, subject, body;
-    std::vector<std::pair<std::int32_t, std::int64_t>> items{};  // item ids and counts
+    std::vector<InventoryItem> items{};
     std::int64_t price = 0;
     std::int32_t id = 0, expires = 0;
     bool unread = false;
@@ -97,13 +97,13 @@ class Mail final : public Feature {
       Arrive(player, {.correspondent = writer,
                       .subject = "Фонарь, как договорились",
                       .body = "Почти новый. Жду оплату, и он твой.",
-                      .items = {{sample::item::Lantern, 1}},
+                      .items = {Bag::Record(0, sample::item::Lantern, 1)},
                       .price = price});
     } else {
       Arrive(player, {.correspondent = writer,
                       .subject = "С приездом",
                       .body = "Говорят, ты теперь в Дунмаре. Это тебе в дорогу.",
-                      .items = {{sample::item::Bread, 5}}});
+                      .items = {Bag::Record(0, sample::item::Bread, 5)}});
     }
   }
 
@@ -118,8 +118,10 @@ class Mail final : public Feature {
                         .locked = letter->price > 0,
                         .hasAttachments = !letter->items.empty(),
                         .requiredOstra = letter->price};
-    for (const auto& [itemId, count] : letter->items)
-      details.items.push_back(Bag::Record(letter->id * 100 + int(details.items.size()), itemId, count));
+    for (InventoryItem item : letter->items) {
+      item.objectId = letter->id * 100 + int(details.items.size());
+      details.items.push_back(item);
+    }
     r.player.Tell(packets::MailDetails(details));
     if (!std::exchange(letter->unread, false)) return;
     r.player.Tell(packets::MailChanges(details.board, {{{letter->id, MailChange::Read}}}));
@@ -154,10 +156,7 @@ class Mail final : public Feature {
     if (!bag.Take(r.player, Bag::Money, Fees.message + Fees.slot * std::int64_t(chosen.size())))
       return r.player.Tell(MessageId::NotEnoughForPostage);
     for (const MailSelection& item : chosen) {
-      const auto held = std::ranges::find(r.player.items, item.objectId, &InventoryItem::objectId);
-      if (held == r.player.items.end()) continue;
-      const std::int32_t itemId = held->itemId;
-      if (bag.TakeFrom(r.player, item.objectId, item.count)) letter.items.emplace_back(itemId, item.count);
+      if (const auto taken = bag.TakeFrom(r.player, item.objectId, item.count)) letter.items.push_back(*taken);
     }
     letter.correspondent = companion->name;
     const std::int64_t price = letter.price;
@@ -175,7 +174,7 @@ class Mail final : public Feature {
     sent->items.clear();
     sent->price = 0;
     Letter reply{.correspondent = companion, .subject = "Получено", .body = "Всё дошло, спасибо."};
-    if (price > 0) reply.items = {{Bag::Money, price}};
+    if (price > 0) reply.items = {Bag::Record(0, Bag::Money, price)};
     Arrive(player, std::move(reply));
   }
 
@@ -185,7 +184,7 @@ class Mail final : public Feature {
     Bag& bag = world.Get<Bag>();
     if (letter->price > 0 && !bag.Take(r.player, Bag::Money, letter->price))
       return r.player.Tell(MessageId::NotEnoughForParcel);
-    for (const auto& [itemId, count] : std::exchange(letter->items, {})) bag.Give(r.player, itemId, count);
+    for (const InventoryItem& item : std::exchange(letter->items, {})) bag.Receive(r.player, item);
     letter->price = 0;
     TellInbox(r.player);
   }
@@ -196,7 +195,7 @@ class Mail final : public Feature {
     const Letter* letter = Find(letters, r.fields.D());
     if (!letter) return r.Refuse();
     if (!received) {
-      for (const auto& [itemId, count] : letter->items) world.Get<Bag>().Give(r.player, itemId, count);
+      for (const InventoryItem& item : letter->items) world.Get<Bag>().Receive(r.player, item);
     }
     const MailChange change{letter->id, state};
     std::erase_if(letters, [&change](const Letter& each) { return each.id == change.id; });

@@ -108,14 +108,14 @@ const InventoryItem* Bag::Loose(const Actor& player, std::int32_t objectId) {
   return found == player.items.end() || found->equipped ? nullptr : &*found;
 }
 
-void Bag::Give(Actor& player, std::int32_t itemId, std::int64_t count) {
-  const bool single = Record(0, itemId, 1).bodyPart != 0;
-  for (; single && count > 1; --count) Give(player, itemId);
-  Receive(player, Record(0, itemId, count));
-}
+void Bag::Give(Actor& player, std::int32_t itemId, std::int64_t count) { Receive(player, Record(0, itemId, count)); }
 
 void Bag::Receive(Actor& player, InventoryItem item) {
   const bool single = item.bodyPart != 0;
+  if (single && item.count > 1) {
+    for (std::int64_t left = std::exchange(item.count, 1); left > 0; --left) Receive(player, item);
+    return;
+  }
   auto stack = single ? player.items.end() : std::ranges::find(player.items, item.itemId, &InventoryItem::itemId);
   const bool fresh = stack == player.items.end();
   if (fresh) {
@@ -147,9 +147,11 @@ bool Bag::Take(Actor& player, std::int32_t itemId, std::int64_t count) {
   return stack != player.items.end() && TakeFrom(player, stack->objectId, count);
 }
 
-bool Bag::TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count) {
+std::optional<InventoryItem> Bag::TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count) {
   const auto stack = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
-  if (stack == player.items.end() || stack->equipped || count < 0 || count > stack->count) return false;
+  if (stack == player.items.end() || stack->equipped || count < 0 || count > stack->count) return std::nullopt;
+  InventoryItem taken = *stack;
+  taken.count = count;
   stack->count -= count;
   player.Tell(packets::InventoryUpdate({{stack->count == 0 ? ItemChange::Removed : ItemChange::Modified, *stack}}));
   if (stack->count == 0) {
@@ -157,7 +159,7 @@ bool Bag::TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count) {
     player.items.erase(stack);
   }
   TellWealth(player);
-  return true;
+  return taken;
 }
 
 void Bag::Rework(Actor& player, std::int32_t objectId, const std::function<void(InventoryItem&)>& change) {

@@ -17,14 +17,15 @@ class Bag final : public Feature {
   // Returns an item that the player carries but does not wear, else null.
   static const InventoryItem* Loose(const Actor& player, std::int32_t objectId);
   void Give(Actor& player, std::int32_t itemId, std::int64_t count = 1);
-  // Gives a particular item, including its enchantment. Stacks are joined.
+  // Gives a particular item, including its enchantment. Stacks are joined, and wearable items are given one by one.
   void Receive(Actor& player, InventoryItem item);
   // Gives the contents of a box of that kind, and returns them. The caller removes the box itself.
   std::map<std::int32_t, std::int64_t> GiveContents(Actor& player, std::int32_t boxId);
   // Returns false, and takes nothing, when the player has fewer.
   bool Take(Actor& player, std::int32_t itemId, std::int64_t count = 1);
-  // Takes from one stack or one piece that is not worn. Returns false, and takes nothing, when it has fewer.
-  bool TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count);
+  // Takes from one stack or one piece that is not worn. Returns what was taken, including its enchantment, or nothing
+  // when there is less.
+  std::optional<InventoryItem> TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count);
   // Puts on an item that he carries, and takes off what is in its way. Returns false for what cannot be worn.
   bool Wear(Actor& player, std::int32_t objectId);
   // Changes an item's properties, such as its enchantment or augmentation, but not its kind.

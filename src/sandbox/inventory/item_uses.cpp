@@ -34,11 +34,6 @@ class ItemUses final : public Feature {
   }
 
  private:
-  struct Amount {
-    std::int32_t itemId;
-    std::int64_t count;
-  };
-
   void Entered(Actor& player) override {
     player.Tell(
         packets::InventoryLimits(BagPlaces, WarehousePlaces, RecipePlaces, RecipePlaces, StorePlaces, StorePlaces));
@@ -73,7 +68,7 @@ class ItemUses final : public Feature {
   }
 
   // Takes the item that the request names, even if it is worn, or refuses the request.
-  std::optional<Amount> GiveUp(Request r, const std::function<bool(std::int32_t itemId)>& accepts = {}) {
+  std::optional<InventoryItem> GiveUp(Request r, const std::function<bool(std::int32_t itemId)>& accepts = {}) {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
     const auto item = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
@@ -82,15 +77,12 @@ class ItemUses final : public Feature {
       r.Refuse();
       return std::nullopt;
     }
-    const Amount taken{item->itemId, count};
     if (item->equipped) bag.TakeOff(r.player, item->bodyPart);
-    bag.TakeFrom(r.player, objectId, count);
-    return taken;
+    return bag.TakeFrom(r.player, objectId, count);
   }
 
   void Drop(Request r) {
-    if (const auto taken = GiveUp(r))
-      world.Get<Loot>().Drop(r.player, taken->itemId, taken->count, /*discardedBy=*/r.player.Id());
+    if (const auto taken = GiveUp(r)) world.Get<Loot>().Drop(r.player, *taken, /*discardedBy=*/r.player.Id());
   }
 
   void Crystallize(Request r) {

@@ -46,8 +46,7 @@ class Freight final : public Feature {
   }
 
   void Entered(Actor& player) override {
-    for (const auto& [itemId, count] : std::exchange(parcels[player.Id()], {}))
-      world.Get<Bag>().Give(player, itemId, count);
+    for (const InventoryItem& item : std::exchange(parcels[player.Id()], {})) world.Get<Bag>().Receive(player, item);
   }
 
   void Send(Request r) {
@@ -57,13 +56,11 @@ class Freight final : public Feature {
     for (int left = r.fields.D(); left > 0; --left) {
       const std::int32_t objectId = r.fields.D();
       const std::int64_t count = r.fields.Q();
-      const auto item = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
-      const std::int32_t itemId = item == r.player.items.end() ? 0 : item->itemId;
-      if (itemId > 0 && bag.TakeFrom(r.player, objectId, count)) parcel.emplace_back(itemId, count);
+      if (const auto taken = bag.TakeFrom(r.player, objectId, count)) parcel.push_back(*taken);
     }
   }
 
-  std::map<std::int32_t, std::vector<std::pair<std::int32_t, std::int64_t>>> parcels;  // items and counts by recipient
+  std::map<std::int32_t, std::vector<InventoryItem>> parcels;  // by recipient
 };
 
 }  // namespace

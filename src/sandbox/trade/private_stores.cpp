@@ -294,11 +294,12 @@ class PrivateStores final : public Feature {
     if (keeper->body.operationType == Op::PackageSell && !whole) return r.player.Tell(MessageId::NotAllowed);
     if (cost == Largest || !bag.Take(r.player, Bag::Money, cost)) return r.player.Tell(MessageId::NotEnoughMoney);
     for (const Order& order : orders) {
-      const std::int32_t itemId = order.line->item.itemId;
+      InventoryItem bought = order.line->item;
+      bought.count = order.count;
       if (keeper->tell) bag.TakeFrom(*keeper, order.objectId, order.count);
-      bag.Give(r.player, itemId, order.count);
+      bag.Receive(r.player, bought);
       order.line->item.count -= order.count;
-      Report(r.player, MessageId::Bought, *keeper, itemId, order.count);
+      Report(r.player, MessageId::Bought, *keeper, bought.itemId, order.count);
     }
     if (keeper->tell) bag.Give(*keeper, Bag::Money, cost);
     CloseIfEmpty(*keeper, store);
@@ -328,11 +329,10 @@ class PrivateStores final : public Feature {
     if (cost == Largest || (keeper->tell && !bag.Take(*keeper, Bag::Money, cost)))
       return r.player.Tell(MessageId::NotAllowed);
     for (const Order& order : orders) {
-      const std::int32_t itemId = order.line->item.itemId;
-      bag.TakeFrom(r.player, order.objectId, order.count);
-      if (keeper->tell) bag.Give(*keeper, itemId, order.count);
+      const auto sold = bag.TakeFrom(r.player, order.objectId, order.count);
+      if (keeper->tell && sold) bag.Receive(*keeper, *sold);
       order.line->item.count -= order.count;
-      Report(r.player, MessageId::Sold, *keeper, itemId, order.count);
+      Report(r.player, MessageId::Sold, *keeper, order.line->item.itemId, order.count);
     }
     bag.Give(r.player, Bag::Money, cost);
     CloseIfEmpty(*keeper, store);
@@ -347,7 +347,9 @@ class PrivateStores final : public Feature {
         const std::int64_t count =
             line.price == 0 ? item.count : std::min(item.count, Bag::Count(keeper, Bag::Money) / line.price);
         if (count == 0 || !bag.Take(keeper, Bag::Money, count * line.price)) return;
-        bag.Give(keeper, item.itemId, count);
+        InventoryItem bought = item;
+        bought.count = count;
+        bag.Receive(keeper, bought);
         Report(keeper, MessageId::Bought, customer, item.itemId, count);
         item.count -= count;
       } else {

@@ -22,7 +22,7 @@ constexpr int Scatter = 30, ExperiencePerLevel = 30, LevelUpGesture = 2122, High
 }  // namespace
 
 Loot::Loot(World& world) : Feature(world) {
-  world.OnCommand("drop", [this](const Command& c) { Drop(c.player, c.Number(0), c.Number(1, 1)); });
+  world.OnCommand("drop", [this](const Command& c) { Drop(c.player, Bag::Record(0, c.Number(0), c.Number(1, 1))); });
   world.OnCommand("experience", [this](const Command& c) { GainExperience(c.player, c.Number(0)); });
 }
 
@@ -33,16 +33,18 @@ void Loot::Entered(Actor& player) {
   }
 }
 
-void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count, std::int32_t discardedBy) {
+void Loot::Drop(const Actor& source, const InventoryItem& item, std::int32_t discardedBy) {
   const WorldPosition at = source.body.position;
   const auto near = [this](int middle) { return middle + world.Roll(2 * Scatter) - Scatter; };
   const GroundItem dropped{.objectId = world.NewObjectId(),
-                           .itemId = itemId,
+                           .itemId = item.itemId,
                            .sourceId = source.Id(),
-                           .count = count,
-                           .stackable = count > 1,
+                           .enchant = item.enchant,
+                           .count = item.count,
+                           .stackable = item.count > 1,
+                           .augmented = item.augmentation1 != 0,
                            .position = EndOfWay(at, {near(at.x), near(at.y), at.z})};
-  lying[dropped.objectId] = {dropped, world.Now() + LyingSeconds, discardedBy};
+  lying[dropped.objectId] = {dropped, item, world.Now() + LyingSeconds, discardedBy};
   world.TellAll(packets::ItemOnGround(dropped));
 }
 
@@ -80,10 +82,10 @@ bool Loot::PickUpNearest(Actor& player, double reach) {
 
 void Loot::Tick() {
   for (auto at = lying.begin(); at != lying.end();) {
-    auto& [thing, until, discardedBy, claimedBy] = at->second;
+    auto& [thing, content, until, discardedBy, claimedBy] = at->second;
     Actor* taker = world.Find(claimedBy);
     const bool taken = taker && HorizontalDistance(taker->body.position, thing.position) <= PickUpReach;
-    if (taken) Take(*taker, thing);
+    if (taken) Take(*taker, at->second);
     if (taken || world.Now() >= until) {
       world.TellAll(packets::DeleteObject(thing.objectId));
       at = lying.erase(at);
@@ -94,20 +96,22 @@ void Loot::Tick() {
   }
 }
 
-void Loot::Take(Actor& taker, const GroundItem& thing) {
+void Loot::Take(Actor& taker, const Lying& thing) {
+  const GroundItem& item = thing.item;
   if (taker.body.moving) world.Stop(taker);
-  world.TellAll(packets::PickUp(taker.Id(), thing.objectId, thing.position));
-  world.Get<Bag>().Give(taker, thing.itemId, thing.count);
-  const Argument what{.type = Argument::Item, .id = thing.itemId};
-  thing.count == 1 ? taker.Tell(sample::message::Obtained, {what})
-                   : taker.Tell(sample::message::ObtainedSeveral, {what, NumberArgument(thing.count)});
+  world.TellAll(packets::PickUp(taker.Id(), item.objectId, item.position));
+  world.Get<Bag>().Receive(taker, thing.content);
+  const Argument what{.type = Argument::Item, .id = item.itemId};
+  item.count == 1 ? taker.Tell(sample::message::Obtained, {what})
+                  : taker.Tell(sample::message::ObtainedSeveral, {what, NumberArgument(item.count)});
 }
 
 void Loot::Died(Actor& victim, Actor* killer) {
   if (!killer || killer->role != Actor::Role::Player || victim.role != Actor::Role::Beast) return;
   GainExperience(*killer, ExperiencePerLevel * victim.body.level);
   for (const sample::Drop& drop : sample::DropsOf(victim.body.templateId)) {
-    if (world.Roll(100) < drop.percent) Drop(victim, drop.itemId, drop.least + world.Roll(drop.most - drop.least + 1));
+    if (world.Roll(100) < drop.percent)
+      Drop(victim, Bag::Record(0, drop.itemId, drop.least + world.Roll(drop.most - drop.least + 1)));
   }
 }
 

@@ -16,7 +16,7 @@ class Loot final : public Feature {
   explicit Loot(World& world);
 
   // `discardedBy` is the player who has thrown the item away; 0 for loot.
-  void Drop(const Actor& source, std::int32_t itemId, std::int64_t count = 1, std::int32_t discardedBy = 0);
+  void Drop(const Actor& source, const InventoryItem& item, std::int32_t discardedBy = 0);
   // The player walks to the item and takes it. Returns false when there is no item with that id.
   bool PickUp(Actor& player, std::int32_t objectId);
   // Leaves what the player himself has thrown away, unless he has tried to pick it up again.
@@ -28,14 +28,15 @@ class Loot final : public Feature {
   void Died(Actor& victim, Actor* killer) override;
 
  private:
-  static bool CanReach(const Actor& player, const GroundItem& thing);
-  void Take(Actor& taker, const GroundItem& thing);
-
   struct Lying {
     GroundItem item;
+    InventoryItem content;  // what its taker gets
     double until;
     std::int32_t discardedBy = 0, claimedBy = 0;
   };
+
+  static bool CanReach(const Actor& player, const GroundItem& thing);
+  void Take(Actor& taker, const Lying& thing);
 
   void GainExperience(Actor& player, std::int64_t amount);
 

@@ -111,37 +111,41 @@ class Pets final : public Feature {
   void TakeFromOwner(Request r, Belongings& own) {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
-    const auto given = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
-    if (given == r.player.items.end()) return r.Refuse();
-    const std::int32_t itemId = given->itemId;
-    if (!world.Get<Bag>().TakeFrom(r.player, objectId, count)) return r.Refuse();
-    const bool stacks = Bag::Record(0, itemId, 1).bodyPart == 0;
-    auto stack = stacks ? std::ranges::find(own.items, itemId, &InventoryItem::itemId) : own.items.end();
+    auto given = world.Get<Bag>().TakeFrom(r.player, objectId, count);
+    if (!given) return r.Refuse();
+    const bool stacks = given->bodyPart == 0;
+    auto stack = stacks ? std::ranges::find(own.items, given->itemId, &InventoryItem::itemId) : own.items.end();
     const bool fresh = stack == own.items.end();
-    if (fresh) stack = own.items.insert(stack, Bag::Record(world.NewObjectId(), itemId, 0));
-    stack->count += count;
+    if (fresh) {
+      given->objectId = world.NewObjectId();
+      stack = own.items.insert(stack, *given);
+    } else {
+      stack->count += count;
+    }
     r.player.Tell(packets::PetInventoryUpdate({{fresh ? ItemChange::Added : ItemChange::Modified, *stack}}));
     TellAnew(r.player);
   }
 
-  // Takes items from the pet. Refuses the owner's request, and returns nothing, when the pet has fewer.
+  // Takes items from the pet, and returns them. Refuses the owner's request, and returns nothing, when it has fewer.
   std::optional<InventoryItem> Spend(Request r, Belongings& own, std::int32_t objectId, std::int64_t count) {
     const auto item = std::ranges::find(own.items, objectId, &InventoryItem::objectId);
     if (item == own.items.end() || count < 1 || count > item->count) {
       r.Refuse();
       return std::nullopt;
     }
+    InventoryItem taken = *item;
+    taken.count = count;
     item->count -= count;
-    const InventoryItem left = *item;
-    r.player.Tell(packets::PetInventoryUpdate({{left.count == 0 ? ItemChange::Removed : ItemChange::Modified, left}}));
-    if (left.count == 0) own.items.erase(item);
-    return left;
+    const bool none = item->count == 0;
+    r.player.Tell(packets::PetInventoryUpdate({{none ? ItemChange::Removed : ItemChange::Modified, *item}}));
+    if (none) own.items.erase(item);
+    return taken;
   }
 
   void GiveToOwner(Request r, Belongings& own) {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
-    if (const auto item = Spend(r, own, objectId, count)) world.Get<Bag>().Give(r.player, item->itemId, count);
+    if (const auto item = Spend(r, own, objectId, count)) world.Get<Bag>().Receive(r.player, *item);
     TellAnew(r.player);
   }
 
