@@ -16,6 +16,7 @@
 #include "state/inventory/inventory_requests.h"
 #include "state/mail/mail_requests.h"
 #include "state/messages/chat.h"
+#include "state/multisell/multisell_store.h"
 #include "state/opcodes.h"
 #include "state/party/party_store.h"
 #include "state/pets/pet_opcodes.h"
@@ -366,6 +367,32 @@ TEST(SandboxBag, AnEnchantedWeaponComesBackAsItWas) {
     visitor.Live(1);
     EXPECT_EQ(carried().enchant, Enchantment) << way;
   }
+}
+
+TEST(SandboxBarter, TakesThePlainSwordAndLeavesTheEnchantedOne) {
+  Visitor visitor;
+  visitor.Enter();
+  Actor& self = visitor.Self();
+  Bag& bag = visitor.world.Get<Bag>();
+  bag.Give(self, sample::item::HarbourSword, 2);
+  bag.Give(self, sample::item::IronOre, 100);
+  bag.Give(self, sample::item::CrystalD, 100);
+  const auto precious = std::ranges::find_if(self.items, [](const InventoryItem& item) {
+    return item.itemId == sample::item::HarbourSword && !item.equipped;
+  });
+  const std::int32_t id = precious->objectId;
+  bag.Rework(self, id, [](InventoryItem& item) { item.enchant = 7; });
+
+  MultiSellStore offers;
+  self.tell = [&](const Bytes& packet) { offers.Apply(packet); };
+  visitor.world.RunCommand("link multisell");
+  const auto forSwords = std::ranges::find_if(*offers.Entries(), [](const Snapshot<ExchangeEntry>& entry) {
+    return entry->ingredients.front().itemId == sample::item::HarbourSword;
+  });
+  ASSERT_NE(forSwords, offers.Entries()->end());
+  visitor.world.Answer(self, offers.Choose((*forSwords)->id, 1));
+  EXPECT_EQ(Bag::Count(self, sample::item::IronOre), 80);
+  EXPECT_NE(Bag::Loose(self, id), nullptr);
 }
 
 }  // namespace

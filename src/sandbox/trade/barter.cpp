@@ -67,11 +67,14 @@ class Barter final : public Feature {
     r.player.Tell(MessageId::ExchangeDone);
   }
 
-  // Takes items from as many stacks or pieces as are needed.
+  // Takes items from as many stacks or pieces as are needed, those of the least value first.
   void Take(Actor& player, std::int32_t itemId, std::int64_t count) {
+    const auto value = [itemId](const InventoryItem& item) {
+      const bool fits = item.itemId == itemId && !item.equipped;
+      return std::tuple(!fits, item.augmentation1 != 0, item.enchant);
+    };
     while (count > 0) {
-      const auto held = std::ranges::find_if(
-          player.items, [itemId](const InventoryItem& item) { return item.itemId == itemId && !item.equipped; });
+      const auto held = std::ranges::min_element(player.items, {}, value);
       const std::int64_t part = std::min(count, held->count);
       bag.TakeFrom(player, held->objectId, part);
       count -= part;
