@@ -1,4 +1,5 @@
 #include "sample_game/items.h"
+#include "sample_game/journeys.h"
 #include "sample_game/skills.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/inventory/bag.h"
@@ -366,6 +367,23 @@ TEST(SandboxBag, AnEnchantedWeaponComesBackAsItWas) {
     back();
     visitor.Live(1);
     EXPECT_EQ(carried().enchant, Enchantment) << way;
+  }
+}
+
+TEST(SandboxWays, AnInterruptedTeleportNeitherMovesNorCosts) {
+  constexpr int Quay = 2;
+  for (const bool interrupted : {false, true}) {
+    Visitor visitor;
+    visitor.Enter();
+    Actor& self = visitor.Self();
+    self.body.level = sample::FreeTeleportLevel + 1;
+    const std::int64_t money = Bag::Count(self, Bag::Money);
+    const WorldPosition from = self.body.position;
+    visitor.world.RunCommand(Concat("link depart ", Quay));
+    if (interrupted) visitor.world.Answer(self, BeginRequest(CombatRequestOpcode::CancelTarget).H(0).Bytes());
+    visitor.Live(2);
+    EXPECT_EQ(HorizontalDistance(self.body.position, from) == 0, interrupted);
+    EXPECT_EQ(Bag::Count(self, Bag::Money) == money, interrupted);
   }
 }
 

@@ -58,15 +58,16 @@ class Ways final : public Feature {
     const sample::Destination* place = sample::FindDestination(destination);
     const bool free = IsAtPeace(player) && !player.body.dead && !player.watches && world.Now() >= player.castingUntil;
     const std::int64_t price = place ? PriceOf(player, *place) : 0;
-    if (!place || !free || (price > 0 && !world.Get<Bag>().Take(player, Bag::Money, price)))
-      return player.Tell(packets::ActionFailed());
+    if (!place || !free || Bag::Count(player, Bag::Money) < price) return player.Tell(packets::ActionFailed());
     if (player.body.moving) world.Stop(player);
     player.castingUntil = world.Now() + CastSeconds;
     const WorldPosition here = player.body.position;
     world.TellAll(packets::SkillUse({player.Id(), player.Id(), TeleportRequests::CastSkillId, 1,
                                      int(CastSeconds * 1000), NoReuseGroup, 0, here, here}));
-    world.After(CastSeconds, player, [this, place](Actor& traveller) {
-      if (!traveller.body.dead) world.Teleport(traveller, Of(place->at));
+    // He pays when he leaves: the cast may be interrupted before, or the connection lost.
+    world.After(CastSeconds, player, [this, place, price, until = player.castingUntil](Actor& traveller) {
+      if (traveller.castingUntil != until) return;
+      if (price == 0 || world.Get<Bag>().Take(traveller, Bag::Money, price)) world.Teleport(traveller, Of(place->at));
     });
   }
 
