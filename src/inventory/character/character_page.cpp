@@ -63,6 +63,10 @@ struct SheetView {
 
 }  // namespace
 
+void CharacterPage::Reset() {
+  if (!slot.Client().reconnecting) heroWordsDraft = heroWordsStatus = "";  // they belong to the character
+}
+
 WindowFrame CharacterPage::Frame() const {
   return {.title = L::T("Характеристики персонажа"), .name = "panel-stats", .classes = "inventory-window"};
 }

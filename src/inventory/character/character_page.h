@@ -11,6 +11,7 @@ class CharacterPage final : public PanelPage {
   using PanelPage::PanelPage;
 
  private:
+  void Reset() override;
   WindowFrame Frame() const override;
   void Key(ViewKey&) const override {}
   void Build(const ToolkitWindow& window) override;

@@ -141,12 +141,20 @@ TEST_F(HeroWords, AreOfferedToHeroesOnly) {
   rig.Mute("d00500");
   Shown("#hero-words-save");
   rig.Type("#hero-words", " Свет ");
-  panel.Reset();  // as at every disconnect
+  rig.client.reconnecting = true;
+  panel.Reset();
+  rig.client.reconnecting = false;
   rig.Settle();
   Show(PanelTab::CharacterStats);
   rig.Tap("#hero-words-save");
   EXPECT_THAT(rig.Sent("d00500"), ElementsAre(Wire("d00500 'Свет'")));
   Shown("Слово героя отправлено.");
+
+  rig.Type("#hero-words", "Мрак");
+  panel.Reset();  // for another character
+  rig.Settle();
+  Show(PanelTab::CharacterStats);
+  EXPECT_EQ(rig.player.Get<ui::TextField>("#hero-words")->Value(), "");
 }
 
 }  // namespace
