@@ -118,13 +118,12 @@ void HudArrangement::ArrangeToolkitHud() {
   ArrangePartyHud(screen);
 }
 
-// Places the menu, the quick buttons and the target. Returns the right limit of the left column.
+// Places the toolbar, the quick buttons and the target. Returns the right limit of the left column.
 float HudArrangement::PlaceTopRow(const Screen& screen) const {
-  const Ref<GlobalMenuBar> toolbar = layer->Find<GlobalMenuBar>("#hud-toolbar");
+  const Ref<Element> toolbar = Find("#hud-toolbar");
   float blocksLeft = screen.width + Clearance;
   if (toolbar) toolbar->Set(style::Top, LaidOut(Find("#hud-status")).MaxY() + 1);
   if (const Rect bar = LaidOut(toolbar); !bar.IsEmpty()) {
-    toolbar->Dropdown()->Set(style::MaxHeight, std::max(80.f, screen.height - bar.MaxY() - Clearance));
     const Ref<Element> quick = Find("#hud-quick-row");
     if (quick) PinRight(quick, std::max(0.f, screen.width - bar.x)).Set(style::Top, bar.y);
     blocksLeft = bar.x - LaidOut(quick).width;
@@ -366,6 +365,7 @@ void HudArrangement::PlaceFollowers() const {
     }
     PinRight(supplies, std::max(0.f, right)).Set(style::Top, Auto()).Set(style::Bottom, bottom);
   }
+  PlaceMenu();
   PlaceSwimButtons();
   if (const Ref<Element> loot = Find("#hud-loot")) {
     const float left = stack.IsEmpty() ? Edge : std::max(0.f, stack.x);
@@ -394,6 +394,22 @@ void HudArrangement::PlaceFollowers() const {
     const float top = pet.Overlaps({map.x - 2 * Clearance, map.y, Clearance, map.height}) ? pet.MaxY() + Gap : map.y;
     PinRight(timers, std::max(0.f, area.width - map.x + Clearance)).Set(style::Top, std::max(0.f, top));
   }
+}
+
+// Hangs the menu below the toolbar, or above it if there is more room, and keeps it on the screen.
+void HudArrangement::PlaceMenu() const {
+  constexpr float LeastHeight = 80;
+  const Ref<GlobalMenuBar> toolbar = layer->Find<GlobalMenuBar>("#hud-toolbar");
+  const Rect bar = SeenIn(layer, toolbar), area = LaidOut(layer);
+  if (bar.IsEmpty()) return;
+  const Ref<Element>& menu = toolbar->Dropdown();
+  const float distance = LaidOut(toolbar).height + Gap;
+  const float scale = bar.width / LaidOut(toolbar).width;  // also applies to the menu
+  const float above = bar.y, below = area.height - bar.MaxY();
+  menu->Set(style::Top, above > below ? Auto() : distance).Set(style::Bottom, above > below ? distance : Auto());
+  menu->Set(style::MaxHeight, std::max(LeastHeight, std::max(above, below) - Clearance * scale) / scale);
+  const float width = std::min(menu->Resolved(style::Width).value * scale, area.width);
+  menu->Set(style::MaxWidth, area.width / scale).Set(style::Right, std::min(0.f, bar.MaxX() - width) / scale);
 }
 
 // Places the swim buttons beside the ring, one above the other, or side by side where that is nearer. They belong to

@@ -40,6 +40,7 @@ class HudArrangement {
 
   void ApplyHudArrangement(const Screen& screen);
   void PlaceFollowers() const;
+  void PlaceMenu() const;
   void PlaceSwimButtons() const;
 
   int PartyMembers() const;

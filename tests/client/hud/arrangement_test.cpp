@@ -164,6 +164,35 @@ TEST(HudArrangement, NoButtonOfTheTargetTheFisherOrTheLootIsCutAtAnyScale) {
   InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.defaultValue);
 }
 
+TEST(HudArrangement, TheWholeMenuCanBeReachedWhereverTheToolbarIsAndHoweverLarge) {
+  HudRig rig;
+  HudArrangementStore& store = rig.hud.Editing().arrangement.store;
+  for (const auto& [width, height, scale] : Screens) {
+    rig.Resize(width, height, scale);
+    const Rect screen = rig.Where("#hud");
+    for (const float across : {0.f, 0.5f, 1.f}) {
+      for (const float down : {0.f, 0.5f, 1.f}) {
+        for (const float size : {1.f, 2.f}) {
+          SCOPED_TRACE(Concat(width, 'x', height, " at ", across, ',', down, " size ", size));
+          store.Save("moved", {{"toolbar", {.offset = screen.Size() * Vec2(across - 1, down), .scale = size}}});
+          store.UseForAll("moved");
+          rig.Rebuild();
+          rig.Tap("#hud-global-menu");
+          const Ref<ScrollView> list = rig.player.Get<ScrollView>("#hud-global-menu-scroll");
+          const Rect menu = rig.Where("#hud-global-menu-panel");
+          EXPECT_TRUE(menu.x > -1 && menu.y > -1 && menu.MaxX() < screen.width + 1 && menu.MaxY() < screen.height + 1);
+          for (const Ref<Element>& entry : list->FindAll(".global-menu-item")) {
+            list->Reveal(entry);
+            rig.player.Frame();
+            EXPECT_TRUE(entry->Contains(rig.player.GetPanel()->Pick(entry->PanelRect().Center()))) << entry->Name();
+          }
+          rig.Tap("#hud-global-menu");
+        }
+      }
+    }
+  }
+}
+
 TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   HudRig rig;
   const Ref<Element> card = rig.player.Get(".hero");
