@@ -164,7 +164,7 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   Status(list, "dim lobby-notice");
   if (buildNetworkCard) buildNetworkCard(list, StatusText());
   if (buildContentRecovery) buildContentRecovery(list, panel.Ready());
-  RevealNews(list, lobby->Revision());
+  RevealNews(list, lobby->Slots());
   // A question stays longer than a scroll state is kept.
   if (std::exchange(listWasLeft, false)) list->ScrollTo(listOffset);
   listLeaves = list->Listen<Detached>([this, list = list.Get()] { listOffset = list->Scroll(); });
@@ -173,12 +173,11 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
 
 // On a low screen the chosen character or the server's answer may lie below the edge of the list. Each is scrolled into
 // view once per list from the server, so that the player may scroll away again.
-void LobbyScreen::RevealNews(const Ref<ScrollView>& list, std::int64_t revision) {
+void LobbyScreen::RevealNews(const Ref<ScrollView>& list, const Slots& slots) {
   const Ref<Element> chosen = list->Find(".selected");
-  list->Next([this, list, chosen, revision] {
+  list->Next([this, list, chosen, slots] {
     if (!chosen) return;
-    if (const std::string row = Concat(chosen->Name(), '/', revision); std::exchange(revealedRow, row) != row)
-      list->Reveal(chosen);
+    if (const std::pair row(slots, chosen->Name()); std::exchange(revealedRow, row) != row) list->Reveal(chosen);
   });
   const Ref<Label> status = list->Find<Label>(".lobby-notice");
   if (!status) return revealedStatus.clear();

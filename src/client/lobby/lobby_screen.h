@@ -27,6 +27,7 @@ class LobbyScreen {
 
  private:
   using Lobby = Snapshot<CharacterLobby>;
+  using Slots = Snapshot<std::vector<CharacterSlot>>;
 
   void BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPrompt>& prompt);
   void BuildDeletion(Parent layer, const Lobby& lobby);
@@ -37,7 +38,7 @@ class LobbyScreen {
   ToolkitWindow Stage(Parent layer, std::string_view title);
   void HeaderActions(Parent header, const Lobby& lobby);
   Ref<Element> ContentLoadingIndicator(Parent header);
-  void RevealNews(const Ref<ScrollView>& list, std::int64_t revision);
+  void RevealNews(const Ref<ScrollView>& list, const Slots& slots);
   void NameField(Parent form);
   void CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character);
   Ref<Element> Portrait(Parent body);
@@ -50,7 +51,8 @@ class LobbyScreen {
   CharacterLobbyPanel& panel;
   CharacterPreview& preview;
   LobbyGestures gestures;
-  std::string revealedRow, revealedStatus;
+  std::pair<Slots, std::string> revealedRow;  // with the server's list that it belongs to
+  std::string revealedStatus;
   Vec2 listOffset{0, 0};     // how far the list was scrolled when it was last on the screen
   bool listWasLeft = false;  // for a question or for a new character
   Subscription listLeaves;

@@ -186,6 +186,10 @@ TEST(Lobby, OnALowScreenTheListMovesToWhatIsNew) {
   untilInView(".lobby-notice");
   rig.Play("tap #lobby-create\n tap #lobby-name\n text Нова\n tap #lobby-create-confirm\n see Нова Lv");
   untilInView(".lobby-character-name.selected");
+  for (int visit = 0; visit < 2; ++visit) {
+    rig.SignIn();
+    untilInView(".lobby-character-name.selected");
+  }
 }
 
 TEST(Lobby, AFingerOnARowScrollsTheListAndChoosesNobody) {
@@ -199,7 +203,7 @@ TEST(Lobby, AFingerOnARowScrollsTheListAndChoosesNobody) {
 
 TEST(Lobby, TheListComesBackFromAQuestionAsItWas) {
   std::vector<CharacterSlot> many;
-  for (int level = 1; level <= 7; ++level) many.push_back(SandboxCharacter(Concat("Эхо", level), level));
+  for (int level = 1; level <= 6; ++level) many.push_back(SandboxCharacter(Concat("Эхо", level), level));
   LobbyRig rig(AccountWith(many), {.width = 800, .height = 360});
   const auto place = [&] { return rig.player.Get(rig.RowOf(2))->PanelRect().Center(); };
   const Vec2 from = place();
@@ -210,6 +214,9 @@ TEST(Lobby, TheListComesBackFromAQuestionAsItWas) {
   rig.player.Tap("#lobby-delete");
   rig.player.Wait(1);
   rig.player.Tap("#lobby-delete-cancel");
+  rig.player.Wait(1);
+  EXPECT_EQ(place(), scrolled);
+  rig.Play("tap #lobby-create\n see #lobby-name\n key Escape\n gone #lobby-name\n see #lobby-create");
   rig.player.Wait(1);
   EXPECT_EQ(place(), scrolled);
 }
