@@ -239,7 +239,7 @@ void PrivateStoresWindow::BuildGoodsRow(Parent row, const PrivateStoreRow& goods
   ToolkitUI::Text(text, "", "commerce-item-count")->SetName(RowName("detail", goods));
   if (!store.Own()) ToolkitUI::Text(rest, Ostra(goods.unitPrice), "commerce-price");
   if (!fixed) rest->Add<ToolkitGlyph>(drafted ? "close" : "plus")->AddClass("commerce-row-glyph");
-  RefreshLine({}, goods);
+  RefreshGoodsRow(row, goods);
 }
 
 std::string PrivateStoresWindow::GoodsHint(const PrivateStoreRow& row) const {
@@ -414,16 +414,18 @@ ToolkitUI::TextChange PrivateStoresWindow::Typed(Parent line, const PrivateStore
   };
 }
 
-// Updates the line, if there is one, and its row among the goods.
+// Updates the line and its row among the goods.
 void PrivateStoresWindow::RefreshLine(Parent line, const PrivateStoreRow& row) const {
-  if (line) {
-    line->Find<Label>(".private-store-line-text")->SetText(LineText(row));
-    if (const Ref<TextField> price = line->Find<TextField>('#' + RowName("price", row)))
-      price->ToggleClass("commerce-invalid", !AmountRange{0, INT64_MAX}.Parse(price->Value()));
-  }
-  if (!parts.goods) return;
-  const Ref<Label> detail = parts.goods->Find<Label>('#' + RowName("detail", row)),
-                   stock = parts.goods->Find<Label>('#' + RowName("stock", row));
+  line->Find<Label>(".private-store-line-text")->SetText(LineText(row));
+  if (const Ref<TextField> price = line->Find<TextField>('#' + RowName("price", row)))
+    price->ToggleClass("commerce-invalid", !AmountRange{0, INT64_MAX}.Parse(price->Value()));
+  if (parts.goods) RefreshGoodsRow(parts.goods, row);
+}
+
+// `place` is the list, or the row itself while it is being built: other rows may still have old labels of these names.
+void PrivateStoresWindow::RefreshGoodsRow(Parent place, const PrivateStoreRow& row) const {
+  const Ref<Label> detail = place->Find<Label>('#' + RowName("detail", row)),
+                   stock = place->Find<Label>('#' + RowName("stock", row));
   if (detail) {
     detail->SetText(PrivateStoreGoodsDetail(row));
     detail->Show(!detail->Text().empty());

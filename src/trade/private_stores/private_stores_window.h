@@ -98,6 +98,7 @@ class PrivateStoresWindow final : public GameWindow {
   ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const PrivateStoreRow& row,
                               std::string PrivateStoreDraft::* text);
   void RefreshLine(ToolkitUI::Parent line, const PrivateStoreRow& row) const;
+  void RefreshGoodsRow(ToolkitUI::Parent place, const PrivateStoreRow& row) const;
   void RefreshDeal() const;
   void FilterGoods();
   std::string PrivateStoreGoodsDetail(const PrivateStoreRow& row) const;

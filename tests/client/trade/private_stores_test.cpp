@@ -115,6 +115,16 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Всё продано, лавка закрыта"));
 }
 
+TEST_F(PrivateStores, AllGoodsShowTheirAmountAfterASearch) {
+  for (int item = 9003; item < 9009; ++item) rig.Command(Concat("give ", item, " 20"));
+  OpenAction(PrivateStoresWindow::SellAction);
+  rig.Type("#private-store-search", "р");
+  rig.Type("#private-store-search", "");
+  const auto amounts = rig.player.Get("#private-store-goods")->FindAll<Label>(".commerce-item-count");
+  EXPECT_GT(amounts.size(), 4u);
+  for (const Ref<Label>& amount : amounts) EXPECT_THAT(amount->Text(), StartsWith("× "));
+}
+
 TEST_F(PrivateStores, EachNewListBeginsTheSetUpAgain) {
   OpenAction(PrivateStoresWindow::SellAction);
   rig.Tap("#private-store-pick-1");
