@@ -108,7 +108,7 @@ void MultiSellPanel::Select(Snapshot<ExchangeEntry> entry) {
 // ---- What the server says
 
 bool MultiSellPanel::Apply(const WorldPacket& packet) {
-  const bool open = slot.Window() == GameWindowKind::MultiSell;
+  const bool open = slot.IsOpen(GameWindowKind::MultiSell);
   const std::int32_t listBefore = store.ListId();
   const Snapshot<ExchangeEntry> selectedBefore = selected;
   if (!store.Apply(packet.bytes)) return false;

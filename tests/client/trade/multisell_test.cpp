@@ -70,7 +70,11 @@ TEST_F(Barter, TheListAgainKeepsTheSelectedOffer) {
   };
   receive(0);
   EXPECT_TRUE(rig.player.Get("#multisell-offer-8")->HasClass("selected"));
-  receive(7);
+  rig.Command("invite-party");
+  receive(0);
+  rig.Tap("#party-invitation-reject");
+  EXPECT_TRUE(rig.player.Get("#multisell-offer-7")->HasClass("selected"));
+  receive(6);
   EXPECT_TRUE(rig.player.Get("#multisell-offer-1")->HasClass("selected"));
 }
 
