@@ -221,7 +221,10 @@ void PrivateStoresStore::ObserveTitle(std::int32_t owner, StoreKind titleKind, s
 
 void PrivateStoresStore::ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type) {
   if (owner != selfId || !type) return;
+  const bool wasOpen = KeepsStore() && !SettingUp();
   revision += std::exchange(ownOperationType, *type) != *type;
+  // Sold out: the notice must no longer say that the store is open.
+  if (own && wasOpen && !KeepsStore()) notice.clear();
   const std::int32_t open = Buys()     ? StoreOperation::Buy
                             : packaged ? StoreOperation::PackageSell
                                        : StoreOperation::Sell;

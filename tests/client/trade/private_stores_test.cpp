@@ -113,6 +113,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Advance(10);
   EXPECT_EQ(Money(), money + 100);
   EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Всё продано, лавка закрыта"));
+  EXPECT_FALSE(rig.Sees("Сервер подтвердил открытие лавки."));
 }
 
 TEST_F(PrivateStores, AllGoodsShowTheirAmountAfterASearch) {
