@@ -337,6 +337,11 @@ void HudArrangement::ApplyHudArrangement(const Screen& screen) {
       ApplyHudOpacity(block, place);
     else
       ApplyHudPlacement(block, place, LaidOutIn(layer, block), {screen.width, screen.height});
+    if (movable.key == "toolbar") {
+      // Only its button: the open menu has to be readable.
+      block->Unset(style::Opacity);
+      ApplyHudOpacity(Find("#hud-global-menu"), place);
+    }
   }
   PlaceFollowers();
   followers.Restart();  // again after the layout of these changes
