@@ -140,7 +140,8 @@ void BuildEditSave(HudEdit& edit, Parent layer) {
   toolkit.Button(choice, L::T("Для всех персонажей"), [&edit] { edit.forAll = true; }, {.name = "hud-edit-for-all"})
       ->ToggleClass("selected", edit.forAll);
   toolkit
-      .Button(choice, L::F("Только для {0}", character), [&edit] { edit.forAll = false; }, {.name = "hud-edit-for-one"})
+      .Button(choice, L::F("Только для {0}", character), [&edit] { edit.KeepToOneCharacter(); },
+              {.name = "hud-edit-for-one"})
       ->ToggleClass("selected", !edit.forAll);
   ToolkitUI::Text(panel,
                   edit.forAll ? L::T("Профиль станет общим. Персонажи со своим профилем сохранят его.")

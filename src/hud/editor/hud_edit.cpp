@@ -80,6 +80,13 @@ void HudEdit::CloseHudEditor() {
   c.hud.draft.clear();
 }
 
+void HudEdit::KeepToOneCharacter() {
+  const HudArrangementStore& store = arrangement.store;
+  forAll = false;
+  const bool ofOthers = store.Find(name) && store.BoundTo(c.Stores().world.PlayerId()) != name;
+  if (ofOthers && c.Player()) name = c.Player()->name;
+}
+
 void HudEdit::SaveHudEdit() {
   HudArrangementStore& store = arrangement.store;
   const std::string clean = HudArrangementStore::CleanName(name);

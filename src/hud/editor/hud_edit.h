@@ -41,6 +41,8 @@ class HudEdit {
   // Does nothing outside the world, and where the skin allows no arranging.
   void OpenHudEditor();
   void CloseHudEditor();
+  // Lets only the player's character use what is saved. A name that others use is replaced by his own.
+  void KeepToOneCharacter();
   void SaveHudEdit();
   // Closes the open panel; without one, closes the editor if there is nothing to save.
   void GoBack();

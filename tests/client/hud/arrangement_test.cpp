@@ -455,6 +455,21 @@ TEST(HudEditor, AMovedBlockStaysOnlyWhenItIsSaved) {
   EXPECT_EQ(stored.Active(1), nullptr);
 }
 
+TEST(HudEditor, WhoSavesForOneCharacterChangesNoOther) {
+  HudRig rig;
+  HudArrangementStore& store = rig.hud.Editing().arrangement.store;
+  store.Save("Общий", {{"chat", {.offset = {40, 40}}}});
+  store.UseForAll("Общий");
+  rig.hud.Editing().OpenHudEditor();
+  rig.See("#hud-edit-reset-all");
+  rig.Tap("#hud-edit-reset-all");
+  rig.Tap("#hud-edit-to-save");
+  rig.Tap("#hud-edit-for-one");
+  rig.Tap("#hud-edit-confirm");
+  EXPECT_EQ(store.Find("Общий")->offsets.size(), 1u);
+  EXPECT_TRUE(store.Active(rig.client.stores.world.PlayerId())->offsets.empty());
+}
+
 TEST(HudEditor, AHandleKeepsTheOppositeSideInPlace) {
   const BlockShape shape{{100, 100, 200, 100}, {100, 100, 200, 100}};
   const HudPlacement zoomed = HudGrab{HudGrip::Zoom, {-1, -1}, {}, shape}.After({-100, -50}, 4);
