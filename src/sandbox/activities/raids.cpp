@@ -130,18 +130,22 @@ class Raids final : public Feature {
         LeftFor(player, *ground) == 0 || (ground->fee > 0 && !world.Get<Bag>().Take(player, Bag::Money, ground->fee)))
       return r.Refuse();
     const int left = LeftFor(player, *ground);
-    inside[player.Id()] = {id, world.Now() + left, player.body.position};
+    const WorldPosition from = player.body.position;
     world.Teleport(player, Of(ground->at));
+    inside[player.Id()] = {id, world.Now() + left, from};
     player.Tell(packets::HuntingZoneEntered(id, left));
   }
 
-  void Leave(Actor& player) {
-    const Visit visit = inside.extract(player.Id()).mapped();
-    const auto ground = std::ranges::find(sample::TimedGrounds(), visit.ground, &sample::TimedGround::id);
-    const int left = std::max(0, int(visit.until - world.Now()));
-    spent[{player.Id(), visit.ground}] = ground->minutes * SecondsInMinute - left;
-    world.Teleport(player, visit.from);
-    player.Tell(packets::HuntingZoneLeft(visit.ground));
+  void Leave(Actor& player) { world.Teleport(player, inside.at(player.Id()).from); }
+
+  // Whoever returns to the town, for example after his death, has left the ground.
+  void Teleported(Actor& player) override {
+    const auto visit = inside.extract(player.Id());
+    if (!visit) return;
+    const auto ground = std::ranges::find(sample::TimedGrounds(), visit.mapped().ground, &sample::TimedGround::id);
+    const int left = std::max(0, int(visit.mapped().until - world.Now()));
+    spent[{player.Id(), ground->id}] = ground->minutes * SecondsInMinute - left;
+    player.Tell(packets::HuntingZoneLeft(ground->id));
   }
 
   void Entered(Actor& player) override { inside.erase(player.Id()); }

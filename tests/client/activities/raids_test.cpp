@@ -66,6 +66,14 @@ TEST_F(Raids, AHuntingZoneIsEnteredShownAndLeft) {
   rig.Tap("#raid-zone-leave");
   rig.Advance(1);
   EXPECT_TRUE(rig.Sees("#raid-zone-enter-1") && !rig.Sees("#hud-timer-zone"));
+
+  // It also ends when the player travels.
+  rig.Tap("#raid-zone-enter-1");
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#hud-timer-zone"));
+  rig.Command("teleport square");
+  rig.Advance(1);
+  EXPECT_FALSE(rig.Sees("#hud-timer-zone"));
 }
 
 TEST_F(Raids, SilenceAndRefusalsEndTheWaits) {
