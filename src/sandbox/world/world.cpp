@@ -415,6 +415,7 @@ void World::Heal(Actor& actor, double hp, double mp) {
 
 void World::Raise(Actor& actor) {
   if (!std::exchange(actor.body.dead, false)) return;
+  actor.busyUntil = 0;  // he can fight at once
   TellAll(packets::Revive(actor.Id()));
   Heal(actor, actor.body.maxHp);
 }
