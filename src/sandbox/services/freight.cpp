@@ -52,12 +52,15 @@ class Freight final : public Feature {
   void Send(Request r) {
     auto& parcel = parcels[r.fields.D()];
     Bag& bag = world.Get<Bag>();
-    if (!bag.Take(r.player, Bag::Money, Fee)) return r.Refuse();
+    if (Bag::Count(r.player, Bag::Money) < Fee) return r.Refuse();
+    const std::size_t before = parcel.size();
     for (int left = r.fields.D(); left > 0; --left) {
       const std::int32_t objectId = r.fields.D();
       const std::int64_t count = r.fields.Q();
       if (const auto taken = bag.TakeFrom(r.player, objectId, count)) parcel.push_back(*taken);
     }
+    if (parcel.size() == before) return r.Refuse();
+    bag.Take(r.player, Bag::Money, Fee);
   }
 
   std::map<std::int32_t, std::vector<InventoryItem>> parcels;  // by recipient
