@@ -27,12 +27,12 @@ void WriteRules(const Tables& tables) {
 }
 
 void WriteCrystalsAndScrolls(const Tables& tables) {
-  constexpr int NoLimit = -1, HighestEnchant = 16;
+  constexpr int NoLimit = -1, HighestEnchant = 16, NoBonus = 2;  // enchanted items yield no more than others
   Numbers crystals, targets, scrolls, steps;
   for (const Item& item : Items()) {
     if (item.grade == Grade::None) continue;
     const int grade = int(item.grade);
-    crystals.Add({item.id, grade, CrystalCount(item), IsWeapon(item) ? 0 : 1});
+    crystals.Add({item.id, grade, CrystalCount(item), NoBonus});
     targets.Add({item.id, grade, IsWeapon(item), NoLimit});
     const auto step = [&](int figure) { return figure > 0 ? EnchantStep(item) : 0; };
     steps.Add({item.id, step(item.attack), step(item.magicAttack), step(item.defence), step(item.magicDefence)});
