@@ -12,7 +12,7 @@ constexpr SystemMessage Messages[] = {
     {234, {"Такого клана нет.", "There is no such clan."}, Refusal},
     {272, {"Эмблему можно установить с третьего уровня клана.", "A clan can have a crest from level three."}, Refusal},
     {279, {"Не хватает остр.", "Not enough ostra."}, Refusal},
-    {351, {"Не хватает вещей для обмена.", "You do not have the required items."}, Refusal},
+    {351, {"Не хватает вещей.", "You do not have the required items."}, Refusal},
     {145, {"Такого игрока сейчас нет.", "No such player is online."}, Refusal},
     {617, {"$c1 теперь в чёрном списке.", "$c1 is on your block list now."}},
     {618, {"$c1 больше не в чёрном списке.", "$c1 is no longer on your block list."}},

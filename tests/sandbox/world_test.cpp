@@ -21,6 +21,7 @@
 #include "state/opcodes.h"
 #include "state/party/party_store.h"
 #include "state/pets/pet_opcodes.h"
+#include "state/shop/commerce_requests.h"
 #include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
@@ -411,6 +412,23 @@ TEST(SandboxBarter, TakesThePlainSwordAndLeavesTheEnchantedOne) {
   visitor.world.Answer(self, offers.Choose((*forSwords)->id, 1));
   EXPECT_EQ(Bag::Count(self, sample::item::IronOre), 80);
   EXPECT_NE(Bag::Loose(self, id), nullptr);
+}
+
+TEST(SandboxShop, SellsNothingWhenOneOfTheItemsIsNoLongerThere) {
+  Visitor visitor;
+  visitor.Enter();
+  Actor& self = visitor.Self();
+  visitor.world.Get<Bag>().Give(self, sample::item::IronOre, 5);
+  const auto row = [&self](std::int32_t itemId, std::int64_t count) {
+    const auto held = std::ranges::find(self.items, itemId, &InventoryItem::itemId);
+    return TransactionQuantity{.id = held->objectId, .count = count, .itemId = itemId};
+  };
+  const std::int64_t bread = Bag::Count(self, sample::item::Bread);
+  const std::array rows = {row(sample::item::Bread, bread), row(sample::item::IronOre, 6)};
+  visitor.world.Answer(self, CommerceRequests::Sell(CommerceRequests::DirectSellListId, rows));
+  EXPECT_GT(bread, 0);
+  EXPECT_EQ(Bag::Count(self, sample::item::Bread), bread);
+  EXPECT_EQ(visitor.heard, CombatOpcode::ActionFailed);
 }
 
 }  // namespace

@@ -85,18 +85,21 @@ class Shop final : public Feature {
 
   void Sell(Request r) {
     r.fields.D();
-    Refunds& sold = refunds[r.player.Id()];
+    OrderedMap<std::int32_t, std::int64_t> given;  // counts by object id
     for (int left = r.fields.Count(CommerceStore::MaximumRows); left > 0; --left) {
       const std::int32_t objectId = r.fields.D(), itemId = r.fields.D();
-      const std::int64_t count = r.fields.Q();
+      const std::int64_t count = given[objectId] = r.fields.Q();
       const InventoryItem* held = Bag::Loose(r.player, objectId);
       const sample::Item* known = sample::FindItem(itemId);
-      if (!held || held->itemId != itemId || !known || sample::SellingPrice(*known) == 0) return r.Refuse();
-      InventoryItem item = *held;
-      item.count = count;
-      if (count < 1 || !bag.TakeFrom(r.player, objectId, count)) return r.Refuse();
-      bag.Give(r.player, Bag::Money, sample::SellingPrice(*known) * count);
-      sold.push_back(item);
+      if (held && held->itemId == itemId && known && sample::SellingPrice(*known) > 0 && Between(count, 1, held->count))
+        continue;
+      r.player.Tell(MessageId::NotEnoughItems);
+      return r.Refuse();
+    }
+    Refunds& sold = refunds[r.player.Id()];
+    for (const auto& [objectId, count] : given) {
+      sold.push_back(*bag.TakeFrom(r.player, objectId, count));
+      bag.Give(r.player, Bag::Money, sample::SellingPrice(*sample::FindItem(sold.back().itemId)) * count);
     }
     if (sold.size() > KeptRefunds) sold.erase(sold.begin(), sold.end() - KeptRefunds);
     TellSellLists(r.player, /*completed=*/true);

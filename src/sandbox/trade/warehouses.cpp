@@ -53,7 +53,10 @@ class Warehouses final : public Feature {
   void Store(Request r) {
     const auto rows = ReadRows(r, LooseThings(r.player));
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
-    if (!rows) return r.Refuse();
+    if (!rows) {
+      r.player.Tell(MessageId::NotEnoughItems);
+      return r.Refuse();
+    }
     if (shelf.size() + rows->size() > WarehousePlaces) return r.player.Tell(MessageId::NoRoom);
     if (!bag.Take(r.player, Bag::Money, Fee * std::ssize(*rows))) return r.player.Tell(MessageId::NotEnoughMoney);
     for (const Row& row : *rows) {
