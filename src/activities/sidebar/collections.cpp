@@ -422,7 +422,9 @@ std::vector<Snapshot<InventoryItem>> CollectionsWindow::CollectionCandidates(con
       if (Accepts(variant, *item) && std::ranges::count(found, item) == 0) found.push_back(item);
     }
   }
-  std::ranges::sort(found, {}, [](const auto& item) { return std::pair(item->enchant, item->objectId); });
+  // Augmented items last: their rows look like the others, and the first row is offered.
+  std::ranges::sort(
+      found, {}, [](const auto& item) { return std::tuple(item->augmentation1 != 0, item->enchant, item->objectId); });
   return found;
 }
 
