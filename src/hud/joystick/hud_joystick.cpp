@@ -66,8 +66,12 @@ void HudJoystick::UpdateHudJoystick() {
   const Vec2 offset = stick.Value() * square.width * c.hud.Layout().joystickTravel;
   if (knob) knob->Set(style::Translate, Offset{offset.x, -offset.y});
 
+  // Where the open menu lies over the stick, the touches are meant for the menu.
+  const bool covered =
+      !c.hud.Editing() && SeenIn(c.document.safe, c.document.hud->Find("#hud-global-menu-panel")).Overlaps(square);
+  covered ? host->Set(style::Visibility, Visibility::Hidden) : host->Unset(style::Visibility);
   // In the editor a finger on the stick moves the stick, not the character.
-  if (c.hud.Editing()) return;
+  if (c.hud.Editing() || covered) return;
   const float scale = c.document.panel->Scale();
   c.ui.joystickArea = {(safe.x + square.x) * scale, (safe.y + square.y) * scale, square.width * scale,
                        square.height * scale};
