@@ -121,7 +121,7 @@ bool SkillEnchantWindow::Apply(const WorldPacket& packet) {
   const int key = PacketKey(packet.bytes);
   const bool isList = key == SkillEnchantOpcode::List;
   if (isList) keepsNotice = false;
-  const bool shown = slot.Window() == GameWindowKind::SkillEnchant;
+  const bool shown = slot.IsOpen(GameWindowKind::SkillEnchant);
   if (isList && !shown) slot.Show(GameWindowKind::SkillEnchant);
   if (key != SkillEnchantOpcode::Result) {
     confirms = false;

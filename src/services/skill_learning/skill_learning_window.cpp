@@ -38,9 +38,9 @@ bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
   const int key = PacketKey(packet.bytes);
   const bool contextual =
       key == SkillLearningOpcode::TypedList || (key == SkillLearningOpcode::List && store.LastListTyped());
-  const bool shown = slot.Window() == GameWindowKind::SkillAcquisition;
+  const bool shown = slot.IsOpen(GameWindowKind::SkillAcquisition);
   if (store.IsOpen() && (shown || (contextual && !dismissed))) {
-    if (key != SkillLearningOpcode::Result) slot.Show(GameWindowKind::SkillAcquisition);
+    if (!shown && key != SkillLearningOpcode::Result) slot.Show(GameWindowKind::SkillAcquisition);
     const Snapshot<SkillDetails>& details = store.Details();
     if (details && details != before && wait.current == Wait::Details && details->Is(requested.id, requested.level)) {
       EndWait("");
