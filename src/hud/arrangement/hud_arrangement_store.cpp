@@ -85,6 +85,11 @@ std::optional<std::string> HudArrangementStore::BoundTo(int character) const {
   return found->profile;
 }
 
+bool HudArrangementStore::ServesOthers(int character, std::string_view name) const {
+  const auto serves = [=](const Binding& each) { return each.character != character && each.profile == name; };
+  return Find(name) && (data.all == name || std::ranges::any_of(data.characters, serves));
+}
+
 bool HudArrangementStore::Save(std::string_view name, const HudPlacements& placements) {
   ReadAgain();
   Profile profile{CleanName(name), ProfileVersion, {}};

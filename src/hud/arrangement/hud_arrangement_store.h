@@ -46,6 +46,8 @@ class HudArrangementStore {
   const Profile* Find(std::string_view name) const;
   std::optional<std::string> BoundTo(int character) const;
   const Profile* Active(int character) const { return Find(BoundTo(character).value_or(data.all)); }
+  // Returns whether the profile is also for others than this character.
+  bool ServesOthers(int character, std::string_view name) const;
 
   // Returns false for an empty name, and for a new one when there is no room.
   bool Save(std::string_view name, const HudPlacements& placements);

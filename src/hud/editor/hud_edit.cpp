@@ -81,10 +81,12 @@ void HudEdit::CloseHudEditor() {
 }
 
 void HudEdit::KeepToOneCharacter() {
-  const HudArrangementStore& store = arrangement.store;
+  const auto servesOthers = [this] {
+    return arrangement.store.ServesOthers(c.Stores().world.PlayerId(), HudArrangementStore::CleanName(name));
+  };
   forAll = false;
-  const bool ofOthers = store.Find(name) && store.BoundTo(c.Stores().world.PlayerId()) != name;
-  if (ofOthers && c.Player()) name = c.Player()->name;
+  if (servesOthers() && c.Player()) name = c.Player()->name;
+  if (servesOthers()) name.clear();  // the player has to think of another
 }
 
 void HudEdit::SaveHudEdit() {

@@ -178,8 +178,14 @@ TEST(HudArrangement, TheWholeMenuCanBeReachedWhereverTheToolbarIsAndHoweverLarge
           store.UseForAll("moved");
           rig.Rebuild();
           rig.Tap("#hud-global-menu");
+          const Ref<ScrollView> list = rig.player.Get<ScrollView>("#hud-global-menu-scroll");
           const Rect menu = rig.Where("#hud-global-menu-panel");
           EXPECT_TRUE(menu.x > -1 && menu.y > -1 && menu.MaxX() < screen.width + 1 && menu.MaxY() < screen.height + 1);
+          for (const Ref<Element>& entry : list->FindAll(".global-menu-item")) {
+            list->Reveal(entry);
+            rig.player.Frame();
+            EXPECT_TRUE(entry->Contains(rig.player.GetPanel()->Pick(entry->PanelRect().Center()))) << entry->Name();
+          }
           EXPECT_TRUE(rig.features.ui.joystickArea.IsEmpty() || !Overlap(rig.Where("#hud-joystick"), menu));
           rig.Tap("#hud-global-menu");
         }
@@ -463,6 +469,14 @@ TEST(HudEditor, WhoSavesForOneCharacterChangesNoOther) {
   rig.Tap("#hud-edit-confirm");
   EXPECT_EQ(store.Find("Общий")->offsets.size(), 1u);
   EXPECT_TRUE(store.Active(rig.client.stores.world.PlayerId())->offsets.empty());
+
+  // Nor when others use even the profile that bears his name.
+  store.UseForAll(rig.client.stores.world.Player()->name);
+  rig.hud.Editing().OpenHudEditor();
+  rig.See("#hud-edit-to-save");
+  rig.Tap("#hud-edit-to-save");
+  rig.Tap("#hud-edit-for-one");
+  EXPECT_FALSE(rig.Enabled("#hud-edit-confirm"));
 }
 
 TEST(HudEditor, AHandleKeepsTheOppositeSideInPlace) {
