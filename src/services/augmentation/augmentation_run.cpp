@@ -55,7 +55,8 @@ void AugmentationWindow::Observe() {
   if (std::erase_if(queue, gone) > 0) Changed();
   if (step == Step::Removing) return ObserveRemoval();
   if (!running) return;
-  if (!Current()) return StopRun();
+  // An item that has been paid for is finished also behind a question.
+  if (!Online() || !slot.IsOpen(GameWindowKind::Augment) || !store.IsOpen()) return StopRun();
   if (!store.Pending()) Advance();
 }
 
@@ -126,7 +127,7 @@ void AugmentationWindow::ObserveRefreshing() {
 }
 
 void AugmentationWindow::BeginNext() {
-  if (Now() < stepAt) return;
+  if (Now() < stepAt || (reroll == 0 && !Current())) return;
   std::int32_t id = std::exchange(reroll, 0);
   if (id == 0) {
     if (round.empty()) return StopRun();

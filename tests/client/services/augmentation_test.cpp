@@ -66,6 +66,17 @@ TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
   EXPECT_EQ(Ends(), std::vector{Kind::Removed});
 }
 
+TEST_F(Augmenting, AQuestionOverTheWindowDelaysOnlyTheNextItem) {
+  rig.Tap("#augment-select-all");
+  rig.Tap("#augment-go");
+  rig.Command("invite-party");
+  rig.Advance(5);
+  EXPECT_EQ(Ends(), std::vector{Kind::Applied});
+  rig.Tap("#party-invitation-reject");
+  rig.Advance(5);
+  EXPECT_TRUE(Augmented(TideBlade) && Augmented(Greatsword));
+}
+
 TEST_F(Augmenting, TheResultNamesTheStoneThatWasSpentEvenIfItWasTheLast) {
   rig.Command(Concat("give ", GreatLifeStone));
   rig.Tap("#augment-stone-slot");
