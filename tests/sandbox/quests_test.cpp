@@ -30,11 +30,11 @@ struct Helper {
     world.Enter(std::move(player));
   }
 
-  void Kill(int templateId) {
+  void Kill(int templateId, std::int32_t killer = Id) {
     const auto victim = std::ranges::find_if(world.Actors(), [=](const auto& entry) {
       return entry.second.body.templateId == templateId && !entry.second.body.dead;
     });
-    world.Hurt(victim->second, victim->second.body.hp, world.Find(Id));
+    world.Hurt(victim->second, victim->second.body.hp, world.Find(killer));
   }
   void DoKortsQuests() {
     world.RunCommand("talk Корт");
@@ -77,6 +77,22 @@ TEST(SandboxQuests, AfterHisLastOneKortNamesWhoElseHasWorkOrWhatToSee) {
     helper.world.RunCommand("link quests");
     EXPECT_THAT(helper.page, tells(false, olm));
   }
+}
+
+TEST(SandboxQuests, WhatAPetKillsCountsForItsOwner) {
+  Helper helper(1);
+  const Actor& self = *helper.world.Find(Helper::Id);
+  const std::int64_t before = *self.body.characterStats.experience;
+  helper.world.RunCommand("pet");
+  const auto pet = std::ranges::find_if(
+      helper.world.Actors(), [](const auto& entry) { return entry.second.body.summonOwnerId == Helper::Id; });
+  ASSERT_NE(pet, helper.world.Actors().end());
+  helper.world.RunCommand("talk Корт");
+  helper.world.RunCommand("link quest_take 101");
+  helper.Kill(sample::npcs::Crab, pet->first);
+  helper.world.RunCommand("link quest_done 101");
+  EXPECT_THAT(helper.page, HasSubstr("Спасибо"));
+  EXPECT_GT(*self.body.characterStats.experience, before);
 }
 
 TEST(SandboxQuests, WhoHasBegunToTalkIsNotAnsweredByTheBeastThatHisHuntHasChosen) {

@@ -30,9 +30,10 @@ class Missions final : public Feature {
   void Entered(Actor& player) override { Advance(player, sample::MissionTask::Arrive); }
 
   void Died(Actor& victim, Actor* killer) override {
-    if (!killer || killer->role != Actor::Role::Player || victim.role != Actor::Role::Beast) return;
-    if (victim.body.templateId == sample::npcs::WhiteWolf) Advance(*killer, sample::MissionTask::DefeatBoss);
-    Advance(*killer, sample::MissionTask::DefeatBeasts);
+    const Actor* player = world.PlayerBehind(killer);
+    if (!player || victim.role != Actor::Role::Beast) return;
+    if (victim.body.templateId == sample::npcs::WhiteWolf) Advance(*player, sample::MissionTask::DefeatBoss);
+    Advance(*player, sample::MissionTask::DefeatBeasts);
   }
 
   void Advance(const Actor& player, sample::MissionTask task) {

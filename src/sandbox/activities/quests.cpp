@@ -167,15 +167,16 @@ class Quests final : public Feature {
   }
 
   void Died(Actor& victim, Actor* killer) override {
-    if (!killer || !killer->tell) return;
-    for (auto& [id, progress] : journals[killer->Id()]) {
+    const Actor* player = world.PlayerBehind(killer);
+    if (!player) return;
+    for (auto& [id, progress] : journals[player->Id()]) {
       const sample::Quest& quest = *sample::FindQuest(id);
       const sample::QuestStage& stage = quest.stages[progress.stage - 1];
       if (progress.done || stage.beast == 0 || stage.beast != victim.body.templateId || ++progress.kills < stage.kills)
         continue;
       progress.kills = 0;
-      Notify(*killer, id, Kind::Progressed, ++progress.stage);
-      killer->Tell(packets::ScreenText(
+      Notify(*player, id, Kind::Progressed, ++progress.stage);
+      player->Tell(packets::ScreenText(
           {.position = NearTheTop,
            .timeMilliseconds = 6000,
            .text = packets::Spoken("Вестей ждёт {0}", packets::Spoken(quest.stages[progress.stage - 1].target.ru))}));

@@ -96,7 +96,7 @@ class Raids final : public Feature {
     const auto boss = std::ranges::find(sample::RaidBosses(), victim.body.templateId, &sample::RaidBoss::id);
     if (boss == sample::RaidBosses().end()) return;
     deaths[boss->id] = ToUnix(world.Utc());
-    if (killer) records[killer->Id()][boss->id] += PointsForABoss;
+    if (const Actor* player = world.PlayerBehind(killer)) records[player->Id()][boss->id] += PointsForABoss;
   }
 
   // ---- Hunting grounds

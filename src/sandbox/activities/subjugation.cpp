@@ -38,16 +38,17 @@ class Subjugation final : public Feature {
   }
 
   void Died(Actor& victim, Actor* killer) override {
-    if (!killer || killer->role != Actor::Role::Player || victim.role != Actor::Role::Beast) return;
+    const Actor* player = world.PlayerBehind(killer);
+    if (!player || victim.role != Actor::Role::Beast) return;
     const HuntingGround& ground = sample::HuntingGrounds().front();
-    Score& score = Of(*killer, ground.id);
+    Score& score = Of(*player, ground.id);
     score.points += PointsOfBeast;
     if (score.points >= ground.pointsPerKey && score.earned < KeysOfPeriod) {
       score.points -= ground.pointsPerKey;
       ++score.keys;
       ++score.earned;
     }
-    killer->Tell(packets::Words(SidebarOpcode::ActivePurge, {ground.id, score.points, score.keys, 0}));
+    player->Tell(packets::Words(SidebarOpcode::ActivePurge, {ground.id, score.points, score.keys, 0}));
   }
 
   void TellGrounds(const Actor& player) {

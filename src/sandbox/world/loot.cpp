@@ -107,8 +107,9 @@ void Loot::Take(Actor& taker, const Lying& thing) {
 }
 
 void Loot::Died(Actor& victim, Actor* killer) {
-  if (!killer || killer->role != Actor::Role::Player || victim.role != Actor::Role::Beast) return;
-  GainExperience(*killer, ExperiencePerLevel * victim.body.level);
+  Actor* player = world.PlayerBehind(killer);
+  if (!player || victim.role != Actor::Role::Beast) return;
+  GainExperience(*player, ExperiencePerLevel * victim.body.level);
   for (const sample::Drop& drop : sample::DropsOf(victim.body.templateId)) {
     if (world.Roll(100) < drop.percent)
       Drop(victim, Bag::Record(0, drop.itemId, drop.least + world.Roll(drop.most - drop.least + 1)));
@@ -127,7 +128,7 @@ void Loot::GainExperience(Actor& player, std::int64_t amount) {
     world.TellAll(packets::SocialAction(player.Id(), LevelUpGesture));
     player.Tell(sample::message::LevelGained, {NumberArgument(body.level)});
     GrowWithLevel(player);
-    world.Heal(player, body.maxHp, body.maxMp);
+    if (!body.dead) world.Heal(player, body.maxHp, body.maxMp);
   }
   stats.experienceFraction = Clamp(within / double(ExperienceOfLevel(body.level)), 0, 1);
   world.Show(player);

@@ -401,6 +401,11 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   });
 }
 
+Actor* World::PlayerBehind(Actor* killer) {
+  if (killer && killer->role == Role::Pet) killer = Find(killer->body.summonOwnerId);
+  return killer && killer->role == Role::Player ? killer : nullptr;
+}
+
 void World::DropTarget(Actor& player) {
   player.targetId = 0;
   player.Tell(packets::TargetRemoved(player.Id(), player.body.position));

@@ -114,6 +114,8 @@ class World {
   // Takes health from the victim, which dies when none is left, except in a duel. A surviving inhabitant strikes back.
   // A blow that lands after the end of a duel does nothing.
   void Hurt(Actor& actor, double damage, Actor* by);
+  // Returns the player for whom a kill counts: the killer himself, or the owner of a pet. Returns null for all others.
+  Actor* PlayerBehind(Actor* killer);
   void DropTarget(Actor& player);
   void Heal(Actor& actor, double hp, double mp = 0);
   // Revives the actor with full health. Does nothing for a living one.
