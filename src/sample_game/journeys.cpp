@@ -140,13 +140,13 @@ constexpr Quest AllQuests[] = {
      {"Рыбаки клянутся, что видели волка ростом с лодку. Наставник Ольм им не верит. Почти.",
       "The fishermen swear that they have seen a wolf as tall as a boat. Olm the mentor does not believe them. "
       "Almost."},
-     {"В одиночку с ним не справиться: соберите группу.", "Nobody beats him alone: find a party."},
-     {"Рыбаки клянутся, что на Фонарном острове живёт волк ростом с лодку. Собери группу, найди его и одолей, а я "
-      "запишу.",
-      "The fishermen swear that a wolf as tall as a boat lives on Lantern Isle. Find a party, track it down and beat "
-      "it, and I will write the story."},
-     {"Белый волк ещё бродит по острову? Без группы к нему не ходи.",
-      "Is the White Wolf still roaming the isle? Don't go near it without a party."},
+     {"Возьмите хорошее оружие и зелья здоровья.", "Bring a good weapon and healing potions."},
+     {"Рыбаки клянутся, что на Фонарном острове живёт волк ростом с лодку. Запасись зельями, найди его и одолей, а "
+      "я запишу.",
+      "The fishermen swear that a wolf as tall as a boat lives on Lantern Isle. Stock up on potions, track it down and "
+      "beat it, and I will write the story."},
+     {"Белый волк ещё бродит по острову? Без хорошего оружия и зелий к нему не ходи.",
+      "Is the White Wolf still roaming the isle? Don't go near it without a good weapon and potions."},
      {"Спасибо. Значит, рыбаки не врали! Запишу всё слово в слово.",
       "Thank you. So the fishermen told the truth! I will write it down word for word."},
      {"У фонтана Ольм ищет тех, кто одолеет Белого волка.",

@@ -72,7 +72,7 @@ constexpr Mission AllMissions[] = {
     {302,
      "",
      {"Белый волк", "The white wolf"},
-     {"В одиночку к нему не ходи.", "Do not go to him alone."},
+     {"Без зелий к нему не ходи.", "Do not go to him without potions."},
      MissionTask::DefeatBoss,
      1,
      BossPay}};

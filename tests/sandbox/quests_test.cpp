@@ -1,5 +1,7 @@
 #include "protocol/wire_reader.h"
 #include "sample_game/cast.h"
+#include "sample_game/items.h"
+#include "sandbox/inventory/bag.h"
 #include "sandbox/sandbox_options.h"
 #include "sandbox/world/world.h"
 #include "sandbox_stage.h"
@@ -93,6 +95,29 @@ TEST(SandboxQuests, WhatAPetKillsCountsForItsOwner) {
   helper.world.RunCommand("link quest_done 101");
   EXPECT_THAT(helper.page, HasSubstr("Спасибо"));
   EXPECT_GT(*self.body.characterStats.experience, before);
+}
+
+TEST(SandboxQuests, TheMasterOfTheIsleFallsToOnePlayerWithAGoodWeaponAndPotions) {
+  constexpr int Weapon = sample::item::Greatsword;
+  for (const int level : {20, 25}) {
+    SCOPED_TRACE(level);
+    Helper helper(level);
+    World& world = helper.world;
+    Actor& self = *world.Find(Helper::Id);
+    Bag& bag = world.Get<Bag>();
+    bag.Give(self, Weapon);
+    bag.Wear(self, std::ranges::find(self.items, Weapon, &InventoryItem::itemId)->objectId);
+    bag.Give(self, sample::item::HealingPotion, 20);
+    world.RunCommand("teleport isle");
+    const Actor& wolf = world.Named("Белый волк", self);
+    const double start = world.Now();
+    for (world.Fight(self, wolf); !wolf.body.dead && !self.body.dead; world.Tick()) {
+      if (self.body.hp < self.body.maxHp / 2) bag.consume(self, sample::item::HealingPotion);
+      helper.clock.Advance(World::TickSeconds);
+    }
+    EXPECT_FALSE(self.body.dead);
+    EXPECT_THAT(world.Now() - start, AllOf(Ge(100), Le(200)));
+  }
 }
 
 TEST(SandboxQuests, WhoHasBegunToTalkIsNotAnsweredByTheBeastThatHisHuntHasChosen) {

@@ -26,7 +26,7 @@ constexpr const char* Welcome = "Корту на причале нужен по�
 // What Kort says, in paragraphs, when nobody has work for the player.
 constexpr std::string_view Sights =
     "Больше работы пока нет, зато есть на что посмотреть.</p>"
-    "<p>Паром ходит на остров. Там маяк и чайки, а Белого волка в одиночку не тронь.</p>"
+    "<p>Паром ходит на остров. Там маяк и чайки, а Белого волка новичку лучше не трогать.</p>"
     "<p>За выпасом Серый лес: водопад, волки и кабаны.";
 
 struct Progress {

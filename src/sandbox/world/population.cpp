@@ -136,9 +136,10 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
     return Stand(std::move(npc), Role::Guard, spot);
   }
   if (kind.kind == sample::NpcKind::Pet) return Stand(std::move(npc), Role::Pet, spot);
-  // Weak enough for a new player to defeat any common beast.
+  // A new player can defeat any common beast. One of level 20 can defeat a boss with a good weapon and potions.
   body.attackable = true;
   if (kind.kind == sample::NpcKind::Beast) body.characterStats.physicalAttack = 1 + kind.level / 2;
+  if (kind.kind == sample::NpcKind::RaidBoss) body.characterStats.physicalAttack = 20 + kind.level;
   return Stand(std::move(npc), Role::Beast, spot);
 }
 
