@@ -216,7 +216,8 @@ TEST(Lobby, TheListComesBackFromAQuestionAsItWas) {
   rig.player.Tap("#lobby-delete-cancel");
   rig.player.Wait(1);
   EXPECT_EQ(place(), scrolled);
-  rig.Play("tap #lobby-create\n see #lobby-name\n key Escape\n gone #lobby-name\n see #lobby-create");
+  // The server's answer would be shown in the list if it came later.
+  rig.Play("tap #lobby-create\n see Выбери расу и класс\n key Escape\n gone #lobby-name\n see #lobby-create");
   rig.player.Wait(1);
   EXPECT_EQ(place(), scrolled);
 }
