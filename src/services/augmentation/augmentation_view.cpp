@@ -4,7 +4,6 @@
 #include "data/tables/item_tables.h"
 #include "runtime/culture.h"
 #include "services/augmentation/augmentation_window.h"
-#include "ui/presses/presses.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -93,13 +92,11 @@ void AugmentationWindow::BuildStage(const ToolkitWindow& window, Parent stage) {
     slot.toolkit.Button(actions, L::T("Очистить"), clear,
                         {.name = "augment-clear", .classes = "augment-clear", .enabled = !Busy() && !queue.empty()});
   }
-  // With a remembered answer, the second half of a double tap would replace the result of the first, unseen.
-  IgnoreDoubleTaps(
-      slot.toolkit.Button(actions, L::T("Аугментировать"), [this] { StartRun(false); },
-                          {.name = "augment-go",
-                           .kind = ButtonKind::Primary,
-                           .classes = "augment-go",
-                           .enabled = !Busy() && store.IsOpen() && stone && !queue.empty() && Usable(*stone)}));
+  slot.toolkit.Button(actions, L::T("Аугментировать"), [this] { StartRun(false); },
+                      {.name = "augment-go",
+                       .kind = ButtonKind::Primary,
+                       .classes = "augment-go",
+                       .enabled = !Busy() && store.IsOpen() && stone && !queue.empty() && Usable(*stone)});
 }
 
 std::string AugmentationWindow::Status() const {

@@ -2,7 +2,6 @@
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "trade/multisell/multisell_panel.h"
-#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -102,7 +101,6 @@ void MultiSellPanel::BuildDetails(Parent stage) {
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
                                  {.name = "multisell-confirm", .kind = ButtonKind::Confirm, .enabled = !Pending()});
   SetSubject(confirm, Concat(store.ListId(), ' ', selected->id));
-  IgnoreDoubleTaps(confirm);
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
     if (std::exchange(shown, Bag().Items()) != Bag().Items()) RefreshDetails();
@@ -168,7 +166,9 @@ void MultiSellPanel::RefreshDetails() {
     count.total->SetText(valid ? "× " + ServiceAmount(total) : "× —");
     const bool lacking = valid && count.cost && Ordinary(count.line) && Owned(count.line) < total;
     count.total->ToggleClass("commerce-short", lacking);
-    if (count.owned) count.owned->SetText(L::T("В сумке: ") + ServiceAmount(Owned(count.line)));
+    if (count.owned)
+      count.owned->SetText(
+          Concat(L::T("В сумке: "), ServiceAmount(Owned(count.line)), EnchantAtStake(count.line, total)));
   }
   validation->SetText(complaint);
   validation->Show(!valid);

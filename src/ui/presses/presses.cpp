@@ -97,7 +97,8 @@ class PressGuard final : public PanelService {
   }
 
   bool IsIgnored() const { return isIgnored; }
-  bool IsDoubleTap() const { return IsReleased() && sinceLast <= DoubleTapSeconds; }
+  double PauseBefore() const { return IsReleased() ? sinceLast : INFINITY; }
+  bool IsDoubleTap() const { return PauseBefore() <= DoubleTapSeconds; }
   double GreatestPressAge() const { return frame.now - (IsReleased() ? began : Earliest()); }
 
   // ---- Reading
@@ -273,6 +274,7 @@ void ExpectRepetition() { Guard().ExpectRepetition(); }
 
 bool PressIsIgnored() { return Guard().IsIgnored(); }
 double GreatestPressAge() { return Guard().GreatestPressAge(); }
+double PauseBeforePress() { return Guard().PauseBefore(); }
 
 bool CountsPresses(const Ref<Element>& element) {
   return Guard().CanBeRead(*element) && (!element->Parent() || CountsPresses(element->Parent()));

@@ -52,6 +52,8 @@ bool PressIsIgnored();
 // Returns how many seconds ago the press that causes the current click may have begun. At a low frame rate, this is
 // more than the time since it was reported.
 double GreatestPressAge();
+// Returns for how long no finger had been at the place of the press that causes the current click.
+double PauseBeforePress();
 
 // Returns whether the element and everything around it has been in sight long enough for a press that begins now.
 bool CountsPresses(const Ref<Element>& element);

@@ -18,7 +18,8 @@ struct SecondPress {
   bool Press(std::string_view key, double now) {
     const double began = now - GreatestPressAge();
     const bool second = !key.empty() && Armed(now) == key;
-    const bool tooSoon = second && began < armedAt + RepeatSeconds;
+    // A button may have ignored the last press of the series.
+    const bool tooSoon = second && (began < armedAt + RepeatSeconds || PauseBeforePress() < RepeatSeconds);
     armedAt = now;  // also after a press that came too soon: the same series may continue
     if (tooSoon) return false;
     armed = second ? "" : key;

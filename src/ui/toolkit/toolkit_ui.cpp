@@ -106,6 +106,7 @@ Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press
   const KindTraits kind = TraitsOf(options.kind);
   button->AddClass(kind.classes);
   SetWeight(button, kind.weight);
+  if (options.kind == ButtonKind::Primary || options.kind == ButtonKind::Confirm) IgnoreDoubleTaps(button);
   if (!options.glyph.empty()) button->Add<ToolkitGlyph>(options.glyph);
   button->On<Click>([action = std::move(action)] {
     GameAudioSettings::Click();

@@ -42,7 +42,7 @@ enum class ButtonKind {
   Plain,    // can be undone, or costs nothing
   Bright,   // like Plain, but looks like Primary
   Weighty,  // spends, decides or destroys something
-  Primary,  // like Weighty, and the main button of its view
+  Primary,  // like Weighty, and the main button of its view; a double tap counts once
   Final,    // cannot be undone
   Confirm,  // like Final, but looks like Primary
   Danger,   // like Final, but red

@@ -107,6 +107,18 @@ TEST_F(Toolkit, AWeightyButtonThatCountsPressesCountsTheNextThoughFramesAreSlow)
   EXPECT_EQ(heard, 1);
 }
 
+TEST_F(Toolkit, ADoubleTapSpendsOnce) {
+  int steps = 0, purchases = 0;
+  const Ref<ui::Button> more = toolkit.Button(screen, "+", [&] { ++steps; }),
+                        buy = toolkit.Button(screen, "Купить", [&] { ++purchases; }, {.kind = ButtonKind::Primary});
+  player.Wait(1);
+  for (const Ref<ui::Button>& button : {more, more, buy, buy}) player.Tap(button);
+  EXPECT_EQ(std::pair(steps, purchases), std::pair(2, 1));
+  player.Wait(0.5);
+  player.Tap(buy);
+  EXPECT_EQ(purchases, 2);
+}
+
 TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow) {
   std::string heard;
   const auto put = [&](std::string_view name, ButtonKind kind, float left) {
