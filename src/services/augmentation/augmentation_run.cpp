@@ -55,9 +55,9 @@ void AugmentationWindow::Observe() {
   if (std::erase_if(queue, gone) > 0) Changed();
   if (step == Step::Removing) return ObserveRemoval();
   if (!running) return;
-  // An item that has been paid for is finished also behind a question.
-  if (!Online() || !slot.IsOpen(GameWindowKind::Augment) || !store.IsOpen()) return StopRun();
+  if (!Online() || !store.IsOpen()) return StopRun();
   if (!store.Pending()) Advance();
+  if (!running && !slot.IsOpen(GameWindowKind::Augment)) Close();
 }
 
 void AugmentationWindow::Advance() {

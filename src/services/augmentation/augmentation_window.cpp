@@ -71,10 +71,13 @@ void AugmentationWindow::StartAnew() {
 
 // Called for all windows whenever one of them closes.
 void AugmentationWindow::Close() {
-  if (store.Mode() == AugmentMode::None || std::exchange(closeTold, true)) return;
+  if (store.Mode() == AugmentMode::None || closeTold) return;
+  prompt = Prompt::None;
+  // An item that has been paid for is finished first. Then Observe calls again.
+  if (running && (step != Step::Idle || reroll != 0)) return StopAfterCurrent();
+  closeTold = true;
   StopRun();
   store.Close();
-  prompt = Prompt::None;
   if (Online()) Send(senders::CloseAugmentation).Ignore();
 }
 

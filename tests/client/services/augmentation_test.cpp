@@ -77,6 +77,20 @@ TEST_F(Augmenting, AQuestionOverTheWindowDelaysOnlyTheNextItem) {
   EXPECT_TRUE(Augmented(TideBlade) && Augmented(Greatsword));
 }
 
+TEST_F(Augmenting, AnItemWhoseOldStoneIsOutGetsItsNewOneAlsoAfterTheWindowIsClosed) {
+  rig.Tap(Concat(".augment-tile.item-of-", TideBlade));
+  rig.Tap("#augment-go");
+  rig.Advance(2);
+  rig.Tap("#augment-go");
+  rig.Tap("#augment-replace-accept");
+  rig.Advance(0.3);
+  rig.Tap("#window-close");
+  EXPECT_FALSE(rig.windows.IsOpen());
+  rig.Advance(5);
+  EXPECT_TRUE(Augmented(TideBlade));
+  EXPECT_FALSE(window().Running());
+}
+
 TEST_F(Augmenting, TheResultNamesTheStoneThatWasSpentEvenIfItWasTheLast) {
   rig.Command(Concat("give ", GreatLifeStone));
   rig.Tap("#augment-stone-slot");
