@@ -116,8 +116,9 @@ void MultiSellFallback::DrawLines(const Rect& view, const ExchangeLines& lines, 
     const bool fits = total != std::numeric_limits<std::int64_t>::max();
     std::string detail = "× " + (fits ? Number(total) : L::T("слишком много"));
     if (ingredients) {
-      detail +=
-          MultiSellPanel::Ordinary(line) ? L::T(" · в сумке ") + Number(panel.Owned(line)) : L::T(" · проверит сервер");
+      detail += MultiSellPanel::Ordinary(line)
+                    ? Concat(L::T(" · в сумке "), Number(panel.Owned(line)), panel.AtStake(line, total))
+                    : L::T(" · проверит сервер");
     }
     return Row{line.itemId, panel.Caption(line), std::move(detail)};
   });

@@ -1,6 +1,7 @@
 #include "trade/multisell/multisell_panel.h"
 
 #include <algorithm>
+#include <map>
 
 #include "data/labels/item_title_text.h"
 #include "protocol/localization.h"
@@ -17,6 +18,11 @@ using Amounts = MultiSellAmounts;
 
 constexpr int RefusingMessages[] = {
     MessageId::NoRoom, MessageId::NotEnoughItems, MessageId::TooHeavy, 212, 236, 1036, 1710, 1860};
+
+// Returns whether an exchange can take the item.
+bool Pays(const InventoryItem& item, const ExchangeIngredient& line) {
+  return item.itemId == line.itemId && (line.enchant == 0 || item.enchant == line.enchant) && !item.equipped;
+}
 
 }  // namespace
 
@@ -51,10 +57,24 @@ bool MultiSellPanel::Ordinary(const ExchangeIngredient& line) {
 std::int64_t MultiSellPanel::Owned(const ExchangeIngredient& line) const {
   std::int64_t owned = 0;
   for (const auto& [id, item] : *Bag().Items()) {
-    const bool same = item->itemId == line.itemId && (line.enchant == 0 || item->enchant == line.enchant);
-    if (same && !item->equipped) owned = AddSaturating(owned, item->count);
+    if (Pays(*item, line)) owned = AddSaturating(owned, item->count);
   }
   return owned;
+}
+
+std::string MultiSellPanel::AtStake(const ExchangeIngredient& line, std::int64_t count) const {
+  std::map<std::pair<bool, int>, std::int64_t> owned;  // by augmentation and enchantment
+  for (const auto& [id, item] : *Bag().Items()) {
+    if (Pays(*item, line)) owned[{item->augmentation1 != 0, item->enchant}] += item->count;
+  }
+  std::pair dearest(false, 0);
+  for (auto kind = owned.begin(); kind != owned.end() && count > 0; ++kind) {
+    dearest = kind->first;
+    count -= std::min(count, kind->second);
+  }
+  const auto [augmented, enchant] = dearest;
+  if (augmented) return L::F(" (+{0}, с аугментацией)", enchant);
+  return enchant > 0 ? Concat(" (+", enchant, ')') : "";
 }
 
 std::string MultiSellPanel::Name(std::int32_t itemId) const {

@@ -34,6 +34,8 @@ class MultiSellPanel final : public FallbackWindow {
   // True for an item that the bag can hold and the catalog can name.
   static bool Ordinary(const ExchangeIngredient& line);
   std::int64_t Owned(const ExchangeIngredient& line) const;
+  // Returns what sets the dearest of the plainest pieces apart that suffice for the exchange, such as " (+7)".
+  std::string AtStake(const ExchangeIngredient& line, std::int64_t count) const;
   std::string Name(std::int32_t itemId) const;
   std::string Caption(const ExchangeIngredient& line) const;
   std::string CaptionTitle(const ExchangeIngredient& line) const;  // rich text, with what sets the item apart

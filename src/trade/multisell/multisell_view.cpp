@@ -167,8 +167,7 @@ void MultiSellPanel::RefreshDetails() {
     const bool lacking = valid && count.cost && Ordinary(count.line) && Owned(count.line) < total;
     count.total->ToggleClass("commerce-short", lacking);
     if (count.owned)
-      count.owned->SetText(
-          Concat(L::T("В сумке: "), ServiceAmount(Owned(count.line)), EnchantAtStake(count.line, total)));
+      count.owned->SetText(Concat(L::T("В сумке: "), ServiceAmount(Owned(count.line)), AtStake(count.line, total)));
   }
   validation->SetText(complaint);
   validation->Show(!valid);

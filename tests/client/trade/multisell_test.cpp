@@ -31,6 +31,17 @@ TEST_F(Barter, ThingsBecomeOtherThings) {
   EXPECT_TRUE(rig.Sees("Не хватает вещей"));
 }
 
+TEST_F(Barter, AnEnchantedThingThatWouldBeTakenIsNamed) {
+  rig.Command("takeoff 9101");
+  rig.Command("enchanted 9101 7");
+  rig.Visit("multisell");
+  rig.Tap("#multisell-offer-5");
+  EXPECT_TRUE(rig.Sees("(+7)"));
+  rig.Command("give 9101");
+  rig.Advance(1);
+  EXPECT_FALSE(rig.Sees("(+7)"));
+}
+
 TEST_F(Barter, StepsBeginAnewFromWhatCannotBeRead) {
   rig.Visit("multisell");
   rig.Type("#multisell-amount", "");
