@@ -79,6 +79,10 @@ Task<> ClanManagement::Confirm() {
   review.reset();
   notice = failure.value_or(
       L::T("Запрос отправлен. Изменения появятся после ответа сервера; права ранга можно запросить заново."));
+  if (failure) co_return;
+  // The next change is compared with what the server has now.
+  if (confirmed.kind == ClanMutation::RankPrivileges) co_await Query(ClanQueryKind::RankPower, {}, confirmed.rank);
+  if (confirmed.kind == ClanMutation::MemberRank) co_await Query(ClanQueryKind::Member, confirmed.name);
 }
 
 }  // namespace orvessa

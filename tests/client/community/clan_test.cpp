@@ -23,6 +23,16 @@ struct ClanWindows : testing::Test {
     rig.Open(Kind::Clan);
     rig.Tap(tab);
   }
+  // Leaves the world, and enters it with this character.
+  void Return(std::string_view name) {
+    rig.Play("exit\ntap #exit-to-lobby");
+    rig.Play(Concat("tap ", name, "\ntap .lobby-enter"));
+    rig.Until([&] {
+      rig.clock.Advance(0.05);
+      return rig.client.InWorld() && !rig.client.busy;
+    });
+    rig.Settle();  // waits until the server has let him in, too
+  }
   // Presses a button that asks for a second press.
   void TapTwice(std::string_view button) {
     rig.Tap(button);
@@ -139,7 +149,26 @@ TEST_F(ClanWindows, TheLeaderChangesAMembersTitleAndTheRightsOfARank) {
   rig.Tap("#clan-change-privileges");
   EXPECT_TRUE(rig.Sees("нет → да"));
   rig.Tap("#clan-review-confirm");
-  EXPECT_THAT(rig.Sent("cc"), ElementsAre("cc0600000000000000", "cc060000000200000028000000"));
+  EXPECT_THAT(rig.Sent("cc"), ElementsAre("cc0600000000000000", "cc060000000200000028000000", "cc0600000000000000"));
+  rig.Advance(1);
+  rig.Tap("#clan-privilege-32-row");
+  rig.Tap("#clan-change-privileges");
+  EXPECT_TRUE(rig.Sees("да → нет")) << "what was given by mistake is taken back";
+}
+
+TEST_F(ClanWindows, WhatTheLeaderHasChangedIsSoWhenHeReturns) {
+  const auto title = [&] {
+    Open("#clan-tab-2");
+    rig.Tap("Лада");
+    rig.Tap("#clan-member-details");
+    return rig.windows.Get<ClanManagement>().store.Member()->title;
+  };
+  EXPECT_EQ(title(), "");
+  rig.Type("#clan-title", "Смотрящая");
+  rig.Tap("#clan-title-give");
+  rig.Advance(1);
+  Return("Мирта");
+  EXPECT_EQ(title(), "Смотрящая");
 }
 
 TEST_F(ClanMembership, WhatTheRightsDoNotAllowIsNotThere) {
@@ -163,13 +192,7 @@ TEST_F(ClanMembership, WhatTheRightsDoNotAllowIsNotThere) {
 
 TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
   for (const char* name : {"Дорн", "Сайлас"}) {
-    rig.Play("exit\ntap #exit-to-lobby");
-    rig.Play(Concat("tap ", name, "\ntap .lobby-enter"));
-    rig.Until([&] {
-      rig.clock.Advance(0.05);
-      return rig.client.InWorld() && !rig.client.busy;
-    });
-    rig.Settle();  // waits until the server has let him in, too
+    Return(name);
     rig.Command("clan");
     EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Дорн"));
   }
