@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "services/skill_learning/skill_learning_window.h"
@@ -42,13 +43,14 @@ void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms) {
   if (!description.empty()) ToolkitUI::Text(text, description, "commerce-item-count");
 
   const Ref<Element> side = ToolkitUI::Box(row, "npc-skill-side");
-  slot.toolkit.Request(side, L::T("Изучить навык"),
-                       [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
-                       {.name = "npc-skill-learn-" + id,
-                        .kind = ButtonKind::Primary,
-                        // Off until the price has arrived. If it does not arrive, Learn requests it again.
-                        .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms) &&
-                                   (terms.requirements || !prefetch)});
+  const Ref<ui::Button> learn = slot.toolkit.Request(
+      side, L::T("Изучить навык"), [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
+      {.name = "npc-skill-learn-" + id,
+       .kind = ButtonKind::Primary,
+       // Off until the price has arrived. If it does not arrive, Learn requests it again.
+       .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms) &&
+                  (terms.requirements || !prefetch)});
+  if (!terms.CostsSkillPoints()) SetSubject(learn, Concat(terms.final));  // the price has to be read first
   BuildPrice(ToolkitUI::Box(side, "row wrap npc-skill-price"), terms);
 }
 

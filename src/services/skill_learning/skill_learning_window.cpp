@@ -95,13 +95,14 @@ void SkillAcquisitionWindow::Key(ViewKey& key) const {
           prefetch.has_value());
 }
 
-Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::int32_t level, bool acquire) {
+Task<> SkillAcquisitionWindow::RequestSkillDetails(std::int32_t skillId, std::int32_t level) {
   const SkillOffer* listed = store.FindOffer(skillId, level);
   if (!Online() || !listed || !listed->CanRequestInfo() || !wait.Begin(Wait::Details, Now())) co_return;
   const SkillOffer offer = *listed;
   store.CancelPrefetch(skillId, level);
   if (prefetch == SkillLevel{skillId, level}) prefetch.reset();
-  autoAcquire = acquire;
+  // Only the details say how much reputation a clan skill costs. The player decides when he has seen that.
+  autoAcquire = offer.acquireType != AcquireType::Clan;
   requested = {skillId, level};
   notice = L::T("Получаем условия изучения навыка…");
   if (auto failure = co_await FailureOf(senders::RequestAcquireSkillInfo, offer)) {
@@ -134,7 +135,7 @@ Task<> SkillAcquisitionWindow::ConfirmSkillAcquisition() {
 Task<> SkillAcquisitionWindow::Learn(std::int32_t skillId, std::int32_t level) {
   const Snapshot<SkillDetails>& details = store.Details();
   if (details && details != staleDetails && details->Is(skillId, level)) return ConfirmSkillAcquisition();
-  return RequestSkillDetails(skillId, level, /*acquire=*/true);
+  return RequestSkillDetails(skillId, level);
 }
 
 void SkillAcquisitionWindow::EndWait(std::string text) {
@@ -196,7 +197,8 @@ SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const SkillDetails
 }
 
 SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const SkillOffer& offer) const {
-  if (const auto& details = store.Details(); details && details->Is(offer.skillId, offer.level))
+  if (const auto& details = store.Details();
+      details && details != staleDetails && details->Is(offer.skillId, offer.level))
     return TermsOf(*details);
   const SkillRequirements* known = store.KnownRequirements(offer.skillId, offer.level);
   const bool listed = std::ssize(offer.requirements) == offer.requirementCount;

@@ -51,7 +51,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
-  Task<> RequestSkillDetails(std::int32_t skillId, std::int32_t level, bool acquire);
+  Task<> RequestSkillDetails(std::int32_t skillId, std::int32_t level);
   Task<> ConfirmSkillAcquisition();
   Task<> Learn(std::int32_t skillId, std::int32_t level);
   void ObserveSkillAcquisition();

@@ -61,7 +61,11 @@ TEST_F(SkillLearningWindow, AClanLearnsFromTheHerald) {
   EXPECT_TRUE(rig.Sees("Стоимость уточняется"));
   rig.Sent();
   rig.Tap("#npc-skill-learn-19531-1");
-  EXPECT_THAT(rig.Sent(), ElementsAre("734b4c00000100000002000000", "7c4b4c00000100000002000000"));
+  EXPECT_THAT(rig.Sent(), ElementsAre("734b4c00000100000002000000"));
+  EXPECT_TRUE(rig.Sees(" репутации клана")) << "the first press only asks for the price";
+  rig.Advance(1);
+  rig.Tap("#npc-skill-learn-19531-1");
+  EXPECT_THAT(rig.Sent("7c"), ElementsAre("7c4b4c00000100000002000000"));
   EXPECT_TRUE(rig.Sees("#npc-skill-row-19531-2") && rig.Sees("Сервер обновил список навыков клана."));
 }
 
