@@ -2,6 +2,7 @@
 
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
+#include "ui/presses/presses.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
@@ -14,7 +15,9 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 
 void MacrosPage::Reset() {
   requestPending = false;
-  if (!slot.Client().reconnecting) draft.reset();  // the same character comes back after a lost connection
+  if (slot.Client().reconnecting) return;  // the same character comes back after a lost connection
+  draft.reset();
+  waiting.clear();
 }
 
 WindowFrame MacrosPage::Frame() const {
@@ -28,7 +31,18 @@ void MacrosPage::Key(ViewKey& key) const {
 
 void MacrosPage::EditMacro(MacroDraft next) {
   draft = std::move(next);
+  changed = false;
   ++draftsOpened;
+}
+
+void MacrosPage::TurnTo(MacroDraft next) {
+  const bool again = draft && draft->id == next.id;
+  if (again && changed && next.id == 0) return;  // the player is creating one already
+  if (draft && changed && !again) waiting.insert_or_assign(draft->id, *draft);
+  auto typed = waiting.extract(next.id);
+  EditMacro(typed ? std::move(typed.mapped()) : std::move(next));
+  changed = bool(typed);
+  if (!runner.Running()) runner.status = changed ? L::T("Есть несохранённые изменения") : "";
 }
 
 void MacrosPage::Build(const ToolkitWindow& window) {
@@ -49,13 +63,14 @@ void MacrosPage::BuildList(ToolkitUI::Parent column) {
   const std::vector<Snapshot<GameMacro>> macros = SortedMacros(slot.Bag());
   const Ref<Element> head = ToolkitUI::Box(column, "row macro-list-head");
   ToolkitUI::Text(head, Concat(L::T("Макросы "), macros.size(), '/', GameMacro::MaximumMacros), "section grow");
-  toolkit.Button(head, L::T("Создать"), [this] { EditMacro({}); },
+  toolkit.Button(head, L::T("Создать"), [this] { TurnTo({}); },
                  {.name = "macro-create", .enabled = !requestPending && std::ssize(macros) < GameMacro::MaximumMacros});
   const Ref<Element> list = ToolkitUI::Scroll(column, "grow macro-list");
   for (const Snapshot<GameMacro>& macro : macros) {
     const Ref<Element> row =
-        toolkit.Button(list, "", [this, macro] { EditMacro(MacroDraft(*macro)); },
+        toolkit.Button(list, "", [this, macro] { TurnTo(MacroDraft(*macro)); },
                        {.name = Concat("macro-", macro->id), .classes = "row macro-row", .enabled = !requestPending});
+    IgnoreDoubleTaps(row);
     row->ToggleClass("selected", draft && draft->id == macro->id);
     const Ref<Element> cell = ToolkitUI::Ignored(ToolkitUI::Box(row, "item-cell"));
     ToolkitUI::Ignored(cell->Add<ToolkitGlyph>("macro"))->AddClass("shortcut-action");
@@ -74,7 +89,9 @@ void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
   // A field of a replaced draft may exist until the end of the frame, so its changes are ignored.
   const auto edit = [this, opened = draftsOpened](auto change) -> ToolkitUI::TextChange {
     return [this, opened, change](const std::string& typed) {
-      if (draft && opened == draftsOpened) change(*draft, typed);
+      if (!draft || opened != draftsOpened) return;
+      change(*draft, typed);
+      changed = true;
     };
   };
   const auto into = [&](std::string MacroDraft::* field) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "inventory/macros/macro_draft.h"
 #include "inventory/macros/macro_runner.h"
 
@@ -25,6 +27,8 @@ class MacrosPage final : public PanelPage {
   void BuildEditor(ToolkitUI::Parent editor);
   void BuildButtons(ToolkitUI::Parent row);
   void EditMacro(MacroDraft next);
+  // Opens another macro. What the player has typed into the last one waits until he returns to it.
+  void TurnTo(MacroDraft next);
   bool Stored() const { return draft && slot.Bag().Macros()->Find(draft->id); }
   Task<> SaveMacro();
   Task<> DeleteMacro();
@@ -34,6 +38,8 @@ class MacrosPage final : public PanelPage {
 
   MacroRunner& runner;
   std::optional<MacroDraft> draft;
+  bool changed = false;                        // the player has typed into the draft
+  std::map<std::int32_t, MacroDraft> waiting;  // changed drafts, by the macro's id
   int draftsOpened = 0;
   bool requestPending = false;
 };

@@ -42,7 +42,7 @@ TEST_F(Macros, AreSavedPutOnTheBarRunAndDeleted) {
   EXPECT_FALSE(Bag().FindShortcut(8));
 }
 
-TEST_F(Macros, OneThatIsWrittenStaysInTheEditorUntilAnotherIsOpened) {
+TEST_F(Macros, WhatIsTypedStaysUntilTheMacroIsTappedAgain) {
   const auto firstLine = [&] { return rig.player.Get<TextField>("#macro-line-1")->Value(); };
   Write("/action 0");
   rig.Advance(0.2);
@@ -50,8 +50,14 @@ TEST_F(Macros, OneThatIsWrittenStaysInTheEditorUntilAnotherIsOpened) {
   rig.Tap("#panel-close");
   Show(PanelTab::Macros);
   EXPECT_EQ(firstLine(), "новый");
+  rig.Tap("#macro-create");
+  rig.Type("#macro-line-1", "ещё один");
+  rig.Tap("#macro-1000");
+  EXPECT_EQ(firstLine(), "новый");
   rig.Tap("#macro-1000");
   EXPECT_EQ(firstLine(), "/action 0");
+  for (int tap = 0; tap < 2; ++tap) rig.Tap("#macro-create");
+  EXPECT_EQ(firstLine(), "ещё один");
 
   // It comes back with a lost connection, but not for another character.
   for (const bool comesBack : {true, false}) {
