@@ -86,7 +86,9 @@ std::string AutoHuntProfiles::ApplyAutoProfile(const std::string& name) {
       if (rules.editor.skill == skill->id) rules.DropEdits();  // the player has chosen these conditions instead
       rules.QueueAutoRuleWrite(skill->id, entry.rule);
     }
-    if (entry.automatic != rules.IsAutoSkill(skill->id)) rules.QueueAutoSwitch(skill->id, entry.automatic);
+    // A switch of the profile that was applied before may still be on its way.
+    if (entry.automatic != rules.IsAutoSkill(skill->id) || rules.AutoSwitchPending(skill->id))
+      rules.QueueAutoSwitch(skill->id, entry.automatic);
   }
   const int applied = int(profile.skills.size()) - missing;
   return missing == 0

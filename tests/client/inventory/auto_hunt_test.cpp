@@ -202,6 +202,19 @@ TEST_F(Hunting, AProfileBringsBackWhatWasSaved) {
   }
 }
 
+TEST_F(Hunting, OfTwoProfilesAppliedAtOnceTheSecondHolds) {
+  OpenRule(skill::Strike);
+  for (const bool on : {true, false}) {
+    rules.QueueAutoSwitch(skill::Strike, on);
+    Drain();
+    features.profiles.SaveAutoProfile(on ? "С ударом" : "Без удара", /*overwrite=*/false);
+  }
+  features.profiles.ApplyAutoProfile("С ударом");
+  features.profiles.ApplyAutoProfile("Без удара");
+  Drain();
+  EXPECT_FALSE(rules.IsAutoSkill(skill::Strike));
+}
+
 TEST_F(Hunting, AProfileTakesUnsavedOptionsOnlyFromTheOpenWindow) {
   OpenSettings();
   const bool saved = features.hunt.Server().Settings().pickup;
