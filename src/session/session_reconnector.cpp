@@ -154,7 +154,9 @@ void SessionReconnector::EndRun(const CancelToken& run, const std::exception_ptr
 }
 
 Task<ReconnectResult> SessionReconnector::Retry(CancelToken run) {
-  const double started = clock.Now();
+  // What takes longer than it may was a closed lid, and nobody could connect meanwhile.
+  double spent = 0;
+  const auto spend = [&](double since, double most) { spent += std::min(clock.Now() - since, most); };
   for (int attempt = 1;; ++attempt) {
     run.ThrowIfCancelled();
     {
@@ -163,6 +165,7 @@ Task<ReconnectResult> SessionReconnector::Retry(CancelToken run) {
       notice = Concat(L::T("Связь потеряна. Переподключение… попытка "), attempt);
     }
     const double pause = BackoffSeconds[std::min<std::size_t>(attempt, std::size(BackoffSeconds)) - 1];
+    const double began = clock.Now();
     try {
       ReconnectResult result = co_await Attempt(run);
       result.attempts = attempt;
@@ -170,12 +173,15 @@ Task<ReconnectResult> SessionReconnector::Retry(CancelToken run) {
     } catch (...) {
       run.ThrowIfCancelled();
       if (!Retryable(std::current_exception())) throw;
-      if (clock.Now() - started + pause > BudgetSeconds) {
+      spend(began, AttemptTimeoutSeconds);
+      if (spent + pause > BudgetSeconds) {
         throw TimeoutError(Concat(L::T("Не удалось восстановить соединение за "), BudgetSeconds, L::T(" секунд")),
                            std::current_exception());
       }
     }
+    const double rested = clock.Now();
     co_await Backoff(pause, run);
+    spend(rested, pause);
   }
 }
 

@@ -107,6 +107,17 @@ TEST_F(Reconnector, StopsBeforeAPauseThatWouldOverrunItsBudget) {
   EXPECT_EQ(reconnector->Attempts(), 15);
 }
 
+TEST_F(Reconnector, GoesOnAfterTheLidWasClosedForAWhile) {
+  hasRoute = false;
+  const Task<ReconnectResult> run = reconnector->Reconnect();
+  WaitForPause();
+  clock.Advance(600);
+  WaitUntil([&] { return reconnector->Attempts() > 1; });
+  for (const double pause : {1.0, 2.0, 4.0}) SitOutPause(pause);
+  for (int i = 0; i < 10; ++i) SitOutPause(8);
+  ExpectFailure(run, "Не удалось восстановить соединение за 90 секунд: Reconnect route unavailable");
+}
+
 TEST_F(Reconnector, SaysInThePlayersWordsThatTheServerStayedSilent) {
   const Task<ReconnectResult> run = reconnector->Reconnect();
   for (const double pause : {0.5, 1.0, 2.0, 4.0, 0.0}) {
