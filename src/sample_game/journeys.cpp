@@ -182,7 +182,7 @@ constexpr DestinationGroup AllGroups[] = {
     {4, {"Белый перевал", "White Pass"}, Pass},
 };
 
-// ---- Raids. Only the White Wolf exists in the world; the state of the others is made up by the server.
+// ---- Raids. Only the White Wolf exists in the world; the sandbox says that the others have been killed.
 
 constexpr RaidBoss AllBosses[] = {
     {60101, 12, 4, 1, places::Quay, 2, {"Старая Клешня", "Old Claw"}, {"Причал", "The Quay"}},

@@ -17,8 +17,8 @@ constexpr int SecondsInHour = 3600, SecondsInMinute = 60, PointsForABoss = 12;
 
 WorldPosition Of(sample::Point at) { return {at.x, at.y, at.z}; }
 
-// The state of the raid bosses, and the hunting grounds with limited time. The White Wolf is the one on the isle; the
-// others die and return by the clock. ".raid" tells when they return.
+// The state of the raid bosses, and the hunting grounds with limited time. The White Wolf is the one on the isle. The
+// others are never there: somebody has always just killed them. ".raid" tells when they return.
 class Raids final : public Feature {
  public:
   explicit Raids(World& world) : Feature(world) {
@@ -29,8 +29,14 @@ class Raids final : public Feature {
     world.On(RaidRequest::ZoneLeave,
              [this](Request r) { inside.contains(r.player.Id()) ? Leave(r.player) : r.Refuse(); });
     world.OnBypass("raid", [this](const Command& c) { TellTimes(c.player); });
-    // "slay BOSS": as if it had just been killed.
-    world.OnCommand("slay", [this](const Command& c) { deaths[c.Number(0)] = ToUnix(this->world.Utc()); });
+    // "slay BOSS" kills it for good.
+    world.OnCommand("slay", [this](const Command& c) {
+      deaths[c.Number(0)] = ToUnix(this->world.Utc());
+      if (Actor* boss = Find(c.Number(0))) {
+        this->world.Hurt(*boss, boss->body.hp, nullptr);
+        boss->busyUntil = INFINITY;
+      }
+    });
   }
 
  private:
@@ -40,23 +46,26 @@ class Raids final : public Feature {
     WorldPosition from;
   };
 
+  Actor* Find(int boss) {
+    for (auto& [id, actor] : world.Actors()) {
+      if (actor.body.templateId == boss) return &actor;
+    }
+    return nullptr;
+  }
+
   // Returns when the boss was killed; 0 while it lives.
   std::int64_t DeathOf(const sample::RaidBoss& boss) {
-    const std::int64_t now = ToUnix(world.Utc()), respawn = boss.respawnHours * SecondsInHour;
-    if (const auto slain = deaths.find(boss.id); slain != deaths.end() && now - slain->second < respawn)
-      return slain->second;
-    if (boss.id == sample::npcs::WhiteWolf) return 0;
-    // Each boss is dead half of the time, starting at a different hour.
-    const std::int64_t phase = (now + boss.id % 7 * SecondsInHour) % (2 * respawn);
-    return phase < respawn ? now - phase : 0;
+    if (const Actor* actor = Find(boss.id); actor && !actor->body.dead) return 0;
+    if (const auto slain = deaths.find(boss.id); slain != deaths.end()) return slain->second;
+    if (boss.id == sample::npcs::WhiteWolf) return 0;  // in a world with few inhabitants
+    const std::int64_t now = ToUnix(world.Utc());
+    return now - now % SecondsInHour;
   }
 
   RaidBossSpawn StateOf(const sample::RaidBoss& boss) {
     if (const std::int64_t death = DeathOf(boss)) return {boss.id, RaidBossSpawn::Dead, std::int32_t(death)};
-    const bool fights = std::ranges::any_of(world.Actors(), [&](const auto& entry) {
-      return entry.second.body.templateId == boss.id && entry.second.foeId != 0;
-    });
-    return {boss.id, fights ? RaidBossSpawn::Fighting : RaidBossSpawn::Alive};
+    const Actor* actor = Find(boss.id);
+    return {boss.id, actor && actor->foeId != 0 ? RaidBossSpawn::Fighting : RaidBossSpawn::Alive};
   }
 
   void TellSpawns(Request r) {
