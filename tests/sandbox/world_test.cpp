@@ -4,6 +4,7 @@
 #include "sandbox/community/companions.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/trade/keepers.h"
+#include "sandbox/world/loot.h"
 #include "sandbox/world/skills.h"
 #include "sandbox_stage.h"
 #include "state/combat/combat_opcodes.h"
@@ -85,6 +86,21 @@ TEST(SandboxFeatures, OneThatFailsStopsNeitherTheOthersNorTheTime) {
   world.Leave(Visitor::Id);
   EXPECT_EQ(world.Get<Healthy>().seen, "populated entered ticked left ");
   EXPECT_EQ(world.Players(), 0);
+}
+
+TEST(SandboxWorld, IsAsThePlayerHasLeftItWhenHeReturns) {
+  Visitor visitor(SandboxOptions().inhabitants);
+  visitor.Enter();
+  World& world = visitor.world;
+  const std::size_t actors = world.Actors().size();
+  visitor.Self().skillSteps[sample::skill::Whirl] = 3;
+  world.Get<Loot>().Drop(visitor.Self(), Bag::Record(0, sample::item::Lantern, 1));
+  world.Leave(Visitor::Id);
+  visitor.clock.Advance(30);
+  visitor.Enter();
+  EXPECT_EQ(world.Actors().size(), actors);
+  EXPECT_EQ(visitor.Self().skillSteps[sample::skill::Whirl], 3);
+  EXPECT_TRUE(world.Get<Loot>().PickUpNearest(visitor.Self(), 500));
 }
 
 TEST(SandboxStalls, NobodyOpensOneInTheSaddleOrInTheWaterAndLearnsWhy) {

@@ -133,10 +133,9 @@ class Arena final : public Feature {
     if (fighters.empty() || world.Now() < nextRound) return;
     nextRound = world.Now() + RoundSeconds;
     for (std::size_t side = 0; side < Fighters; ++side) {
-      Actor *fighter = world.Find(fighters[side]), *foe = world.Find(fighters[1 - side]);
-      if (!fighter || !foe) return fighters.clear();  // the last player has left, and all actors with him
-      if (fighter->body.hp < WeakShare * fighter->body.maxHp) world.Heal(*fighter, fighter->body.maxHp);
-      if (fighter->foeId != foe->Id()) world.Fight(*fighter, *foe);
+      Actor &fighter = *world.Find(fighters[side]), &foe = *world.Find(fighters[1 - side]);
+      if (fighter.body.hp < WeakShare * fighter.body.maxHp) world.Heal(fighter, fighter.body.maxHp);
+      if (fighter.foeId != foe.Id()) world.Fight(fighter, foe);
     }
     for (const auto& [id, watcher] : watchers) {
       if (const Actor* player = world.Find(id); player && watcher.atArena) TellFighters(*player);

@@ -54,7 +54,6 @@ class Residences final : public Feature {
  private:
   void Populate() override {
     const std::int32_t now = std::int32_t(ToUnix(world.Utc())), first = now - now % 3600 + 3 * Day;
-    castles.clear();
     for (int id = 1; id <= 9; ++id)
       castles.push_back({.id = id, .taxPercent = 5 * (id % 4), .siegeDate = first + id % 4 * Day});
     castles[0].ownerClan = FindClan(HuntersClan)->name;

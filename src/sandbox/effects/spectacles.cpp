@@ -59,8 +59,6 @@ class Spectacles final : public Feature {
     });
   }
 
-  void Populate() override { dummyId = 0; }
-
   void Tick() override {
     if (Actor* dummy = world.Find(dummyId)) KeepStill(*dummy);
   }

@@ -38,7 +38,7 @@ class Feature {
   Feature(const Feature&) = delete;
   virtual ~Feature() = default;
 
-  // Called before the first player enters. All actors are removed with the last player.
+  // Called once, before the first player enters. Nothing ticks while nobody is in the world.
   virtual void Populate() {}
   // Called when the player has received himself and the actors around him.
   virtual void Entered(Actor& player) {}

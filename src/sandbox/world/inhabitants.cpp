@@ -69,8 +69,6 @@ class Inhabitants final : public Feature {
   }
 
   void Populate() override {
-    crowd.clear();
-    pack.clear();
     for (int number = 0; number < world.inhabitants; ++number) world.Spawn(Inhabitant(number));
   }
 

@@ -22,7 +22,6 @@ class Loot final : public Feature {
   // Leaves what the player himself has thrown away, unless he has tried to pick it up again.
   bool PickUpNearest(Actor& player, double reach);
 
-  void Populate() override { lying.clear(); }
   void Entered(Actor& player) override;
   void Tick() override;
   void Died(Actor& victim, Actor* killer) override;

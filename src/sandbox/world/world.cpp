@@ -85,10 +85,15 @@ World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(cl
 }
 
 void World::Enter(Actor arriving) {
-  if (playerIds.empty()) TellEach(features, "Populate", [](Feature& feature) { feature.Populate(); });
+  if (!std::exchange(isPopulated, true)) {
+    TellEach(features, "Populate", [](Feature& feature) { feature.Populate(); });
+  } else if (playerIds.empty()) {
+    Tick();  // what has become due meanwhile does not fall on the player
+  }
   if (auto before = absent.extract(arriving.Id())) {
     arriving.items = std::move(before.mapped().items);
     arriving.learnedSkills = std::move(before.mapped().learnedSkills);
+    arriving.skillSteps = std::move(before.mapped().skillSteps);
     arriving.body.characterStats = before.mapped().body.characterStats;
   }
   arriving.Tell(packets::UserInfo(arriving.body));
@@ -109,11 +114,9 @@ WorldEntity World::Leave(std::int32_t playerId) {
   const WorldEntity body = absent.insert_or_assign(playerId, player).first->second.body;
   std::erase(playerIds, playerId);
   Remove(playerId);
-  if (playerIds.empty()) {
-    actors.clear();
-    delayed.clear();
-    lag.reset();
-  }
+  // He may be back before the others notice that he has gone.
+  std::erase_if(delayed, [playerId](const auto& entry) { return entry.second.actorId == playerId; });
+  if (playerIds.empty()) lag.reset();
   return body;
 }
 

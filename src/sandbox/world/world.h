@@ -138,6 +138,7 @@ class World {
   Clock& clock;
   std::map<std::int32_t, Actor> actors, absent;
   std::vector<std::int32_t> playerIds;
+  bool isPopulated = false;
   std::int32_t nextObjectId = 20'000'000;
   std::multimap<double, Delayed> delayed;
   std::optional<double> lag;  // seconds, in each direction
