@@ -148,7 +148,20 @@ class Raids final : public Feature {
   void Leave(Actor& player) { world.Teleport(player, inside.at(player.Id()).from); }
 
   // Whoever returns to the town, for example after his death, has left the ground.
-  void Teleported(Actor& player) override {
+  void Teleported(Actor& player) override { EndVisit(player); }
+  // The time that is left waits for him. Who is dead will be back on the square.
+  void Leaving(Actor& player) override {
+    if (player.body.dead) EndVisit(player);
+    if (const auto visit = inside.find(player.Id()); visit != inside.end()) visit->second.until -= world.Now();
+  }
+  void Entered(Actor& player) override {
+    const auto visit = inside.find(player.Id());
+    if (visit == inside.end()) return;
+    player.Tell(packets::HuntingZoneEntered(visit->second.ground, int(visit->second.until)));
+    visit->second.until += world.Now();
+  }
+
+  void EndVisit(const Actor& player) {
     const auto visit = inside.extract(player.Id());
     if (!visit) return;
     const auto ground = std::ranges::find(sample::TimedGrounds(), visit.mapped().ground, &sample::TimedGround::id);
@@ -156,8 +169,6 @@ class Raids final : public Feature {
     spent[{player.Id(), ground->id}] = ground->minutes * SecondsInMinute - left;
     player.Tell(packets::HuntingZoneLeft(ground->id));
   }
-
-  void Entered(Actor& player) override { inside.erase(player.Id()); }
 
   void Tick() override {
     std::vector<std::int32_t> late;

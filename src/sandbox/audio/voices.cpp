@@ -38,14 +38,14 @@ Voices::Voices(World& world) : Feature(world) {
 }
 
 void Voices::Answer(Actor& player, std::string_view action) {
-  const auto known = admitted.find(player.Id());
-  const VoiceServer::Terms terms = Changed(known == admitted.end() ? VoiceServer::Terms() : known->second, action);
+  VoiceServer::Terms& own = terms[player.Id()];
+  own = Changed(own, action);
   if (!server) server.emplace();
-  const Hash256 ticket = server->Admit(player.Id(), admitted[player.Id()] = terms);
+  bound.insert(player.Id());
+  const Hash256 ticket = server->Admit(player.Id(), own);
   Place(player);
-  player.Tell(
-      packets::NpcPage(0, Concat("<html><!--QUORREL_VOICE_V3|", player.Id(), '|', Hex(ticket), '|', terms.routes, "|0|",
-                                 int(terms.transmit), '|', int(terms.listen), "--></html>")));
+  player.Tell(packets::NpcPage(0, Concat("<html><!--QUORREL_VOICE_V3|", player.Id(), '|', Hex(ticket), '|', own.routes,
+                                         "|0|", int(own.transmit), '|', int(own.listen), "--></html>")));
 }
 
 void Voices::Place(const Actor& player) {
@@ -58,14 +58,14 @@ void Voices::Place(const Actor& player) {
 }
 
 void Voices::Tick() {
-  for (const auto& [id, terms] : admitted) {
+  for (const std::int32_t id : bound) {
     if (const Actor* player = world.Find(id)) Place(*player);
   }
 }
 
 void Voices::Leaving(Actor& player) {
-  if (admitted.erase(player.Id()) > 0) server->Dismiss(player.Id());
-  if (admitted.empty()) server.reset();
+  if (bound.erase(player.Id()) > 0) server->Dismiss(player.Id());
+  if (bound.empty()) server.reset();
 }
 
 void AddVoices(World& world) { world.Add<Voices>(); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "sandbox/audio/voice_server.h"
 #include "sandbox/world/world.h"
 
@@ -20,7 +22,8 @@ class Voices final : public Feature {
   void Tick() override;
   void Leaving(Actor& player) override;
 
-  std::map<std::int32_t, VoiceServer::Terms> admitted;
+  std::map<std::int32_t, VoiceServer::Terms> terms;  // also of players who have left
+  std::set<std::int32_t> bound;
   std::optional<VoiceServer> server;
 };
 

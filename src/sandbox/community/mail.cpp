@@ -159,12 +159,16 @@ class Mail final : public Feature {
       if (const auto taken = bag.TakeFrom(r.player, item.objectId, item.count)) letter.items.push_back(*taken);
     }
     letter.correspondent = companion->name;
-    const std::int64_t price = letter.price;
     File(Of(r, false), std::move(letter));
     r.player.Tell(packets::MailSent(true));
-    world.After(AnswerSeconds, r.player, [this, name = companion->name, price, id = nextId - 1](Actor& player) {
-      Answer(player, id, name, price);
-    });
+    AwaitAnswer(r.player, Of(r, false).back());
+  }
+
+  void AwaitAnswer(const Actor& player, const Letter& letter) {
+    world.After(AnswerSeconds, player,
+                [this, name = letter.correspondent, price = letter.price, id = letter.id](Actor& writer) {
+                  Answer(writer, id, name, price);
+                });
   }
 
   // Empties the letter that the companion has received, and sends his reply.
@@ -214,6 +218,9 @@ class Mail final : public Feature {
 
   void Entered(Actor& player) override {
     if (!boards[player.Id()].received.empty()) TellUnread(player);
+    for (const Letter& letter : boards[player.Id()].sent) {
+      if (!letter.items.empty()) AwaitAnswer(player, letter);  // he left before it came
+    }
     if (world.inhabitants == 0) return;
     world.After(FirstLetterSeconds, player, [this](Actor& self) {
       if (boards[self.Id()].received.empty()) Write(self, /*price=*/0);

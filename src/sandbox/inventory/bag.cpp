@@ -94,6 +94,7 @@ Bag::Bag(World& world) : Feature(world) {
 void Bag::Entered(Actor& player) {
   List(player);
   FitFigures(player);
+  ShowWeapon(player);
   world.Show(player);
 }
 

@@ -88,7 +88,6 @@ class PrivateStores final : public Feature {
   }
 
   void Populate() override {
-    stores.clear();
     if (world.inhabitants >= SandboxOptions::AllInhabitants) OpenRow();
   }
 
@@ -98,10 +97,7 @@ class PrivateStores final : public Feature {
     }
   }
 
-  void Leaving(Actor& player) override {
-    player.body.operationType = Op::None;
-    stores.erase(player.Id());
-  }
+  void Leaving(Actor& player) override { player.body.operationType = Op::None; }
 
   // Selecting the keeper a second time shows his goods.
   bool Chosen(Actor& player, std::int32_t objectId) override {

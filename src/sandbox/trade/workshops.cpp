@@ -73,11 +73,8 @@ class Workshops final : public Feature {
   }
 
   void Populate() override {
-    offers.clear();
     if (world.inhabitants >= SandboxOptions::AllInhabitants) OpenOwn();
   }
-
-  void Leaving(Actor& player) override { offers.erase(player.Id()); }
 
   bool Chosen(Actor& player, std::int32_t objectId) override {
     Actor* keeper = world.Find(objectId);

@@ -69,7 +69,7 @@ class Pets final : public Feature {
   void Died(Actor&, Actor* killer) override {
     for (auto& [ownerId, pet] : pets) {
       if (killer && killer->Id() == pet.id)
-        pet.experience = std::min(pet.experience + ExperienceForAKill, LevelExperience);
+        belongings[ownerId].experience = std::min(belongings[ownerId].experience + ExperienceForAKill, LevelExperience);
     }
   }
 
@@ -91,14 +91,14 @@ class Pets final : public Feature {
   struct Pet {
     std::int32_t id = 0;
     double fedAt = 0;
-    int experience = FirstExperience;
     bool follows = true;
     PetInfo told{};
   };
 
-  // The pet's belongings, which are kept while it is dismissed.
+  // What is kept while the pet is dismissed.
   struct Belongings {
     std::string name;
+    int experience = FirstExperience;
     std::vector<InventoryItem> items;
   };
 
@@ -233,8 +233,8 @@ class Pets final : public Feature {
     const WorldEntity& body = actor.body;
     const auto whole = TruncateTo<std::int32_t>;
     int armour = 0, load = 0;
-    const auto own = belongings.find(body.summonOwnerId);
-    for (const InventoryItem& item : own == belongings.end() ? std::vector<InventoryItem>() : own->second.items) {
+    const Belongings& own = belongings.at(body.summonOwnerId);
+    for (const InventoryItem& item : own.items) {
       const sample::Item* known = sample::FindItem(item.itemId);
       armour += item.equipped && known ? known->magicDefence : 0;
       load += known ? whole(double(item.count) * known->weight) : 0;
@@ -244,9 +244,9 @@ class Pets final : public Feature {
             .templateId = body.templateId,
             .position = body.position,
             .heading = body.heading,
-            .name = own == belongings.end() ? "" : own->second.name,
+            .name = own.name,
             .level = body.level,
-            .experience = pet.experience,
+            .experience = own.experience,
             .nextLevelExperience = LevelExperience,
             .hp = whole(body.hp),
             .maxHp = whole(body.maxHp),
