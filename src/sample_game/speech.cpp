@@ -121,6 +121,7 @@ constexpr Text Phrases[] = {
     {"Записываю. Торвин ждёт твоего слова.", "Down you go. Torvin waits for your word."},
     {"Фонарщикам нужен новый глава. Возьмёшься?", "The Lamplighters need a new leader. Will you do it?"},
     {"Возьмусь", "I will"},
+    {"Уступаю место", "I step down"},
     {"Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».",
      "You lead the Lamplighters now. All that concerns them is in the window “Clan”."},
     {"Городской экран. Сегодня показывают гавань.", "The town's screen. Today it shows the harbour."},

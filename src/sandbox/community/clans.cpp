@@ -21,6 +21,7 @@ namespace {
 using Privilege = ClanPrivilege;
 
 constexpr int Strangers = 18, NameLimit = 64;
+constexpr std::int32_t LeadersRank = 1;
 constexpr double ThinkingSeconds = 0.5;
 
 struct Unit {
@@ -58,9 +59,8 @@ Clans::Clans(World& world) : Feature(world) {
   });
   world.On(ClanRequest::Expel, [this](Request r) {
     const std::string name = r.fields.S(NameLimit);
-    if (!Allows(r.player, Privilege::Dismiss)) return r.Refuse();
-    std::erase_if(roster, [&](const Member& member) { return EqualsNoCase(member.record.name, name); });
-    TellAll();
+    if (!Allows(r.player, Privilege::Dismiss) || !Find(name)) return r.Refuse();
+    Dismiss(name);
   });
   world.On(ClanRequest::MemberDetails, [this](Request r) { TellMember(r); });
   world.On(ClanRequest::MemberPower, [this](Request r) { TellPower(r); });
@@ -102,7 +102,7 @@ Clans::Clans(World& world) : Feature(world) {
 
   world.OnCommand("clan", [this](const Command& c) {
     const int rank = c.Number(0, 1);
-    leader = rank == 2 ? c.player.Id() : 0;
+    SetLeader(rank == 2 ? c.player.Id() : 0);
     SetMember(c.player, rank != 0);
   });
   world.OnCommand("clan-level", [this](const Command& c) {
@@ -113,16 +113,14 @@ Clans::Clans(World& world) : Feature(world) {
 }
 
 void Clans::Populate() {
-  roster.clear();
   for (const WorldEntity& body : Companions(world, Strangers)) {
-    // A player may have joined with another of his characters, and now meet a companion of that name.
-    if (BelongsElsewhere(body.name) || Find(body.name)) continue;
+    if (BelongsElsewhere(body.name)) continue;
     const int place = int(roster.size());
     roster.push_back({.record = RecordOf(body, world.Find(body.objectId) || place < 4), .rank = 4 + place % 4});
     if (place >= 10) roster.back().unit = place < 14 ? ClanUnitNumber::Academy : ClanUnitNumber::Elite;
     if (roster.back().unit == ClanUnitNumber::Academy) roster.back().rank = ClanManagementStore::AcademyRank;
   }
-  roster.front().rank = 1;
+  roster.front().rank = LeadersRank;
   for (auto& [id, actor] : world.Actors()) {
     if (std::ranges::any_of(roster, [&](const Member& m) { return m.record.name == actor.body.name; }))
       actor.body.clanId = ClanId;
@@ -144,8 +142,9 @@ void Clans::Invite(Actor& player, std::string_view companion) {
 
 void Clans::DiscussAffairs(const Command& c) {
   const std::string_view step = c.Word(0, "");
-  if (step == "lead" && IsMember(c.player)) {
-    leader = c.player.Id();
+  const bool takesOver = step == "lead" && IsMember(c.player), resigns = step == "resign" && Leads(c.player);
+  if (takesOver || resigns) {
+    SetLeader(takesOver ? c.player.Id() : 0);
     SetMember(c.player, true);
   }
   const auto say = [&](std::string_view words, std::string_view link = {}, std::string_view caption = {}) {
@@ -157,13 +156,14 @@ void Clans::DiscussAffairs(const Command& c) {
   }
   if (!IsMember(c.player)) return say("Фонарщикам нужны люди. Записать тебя?", "clan_affairs join", "Запиши");
   if (!Leads(c.player)) return say("Фонарщикам нужен новый глава. Возьмёшься?", "clan_affairs lead", "Возьмусь");
-  say("Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».");
+  constexpr const char* Welcome = "Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».";
+  // Not at once: it would lie where the player has just pressed.
+  takesOver ? say(Welcome) : say(Welcome, "clan_affairs resign", "Уступаю место");
 }
 
 void Clans::Entered(Actor& player) {
   // A companion with the player's name makes room for him.
-  std::erase_if(roster, [&](const Member& member) { return member.record.name == player.body.name; });
-  roster.front().rank = 1;
+  Strike(player.body.name);
   if (IsMember(player)) SetMember(player, true);
 }
 
@@ -171,19 +171,51 @@ void Clans::Leaving(Actor& player) {
   if (IsMember(player)) members[player.Id()].record = RecordOf(player.body, false);
 }
 
+void Clans::Strike(std::string_view name) {
+  if (roster.size() == 1) return;
+  const bool isHead = EqualsNoCase(roster.front().record.name, name);
+  std::erase_if(roster, [name](const Member& member) { return EqualsNoCase(member.record.name, name); });
+  if (isHead) roster.front().rank = LeadersRank;
+}
+
+void Clans::Dismiss(std::string_view name) {
+  Strike(name);
+  std::erase_if(members, [&](const auto& entry) {
+    return entry.first != leader && EqualsNoCase(entry.second.record.name, name);
+  });
+  Actor* actor = world.FindPlayer(name);
+  if (actor && actor->tell && actor->Id() != leader) {
+    SetMember(*actor, false);
+  } else if (actor && !Find(name)) {
+    actor->body.clanId = 0;
+    Dress(actor->body);
+    world.Show(*actor);
+  }
+  TellAll();
+}
+
+void Clans::SetLeader(std::int32_t playerId) {
+  if (const auto former = members.find(leader); former != members.end()) former->second.rank = Member().rank;
+  leader = playerId;
+}
+
 void Clans::SetMember(Actor& player, bool member) {
-  members.erase(player.Id());
+  const bool leads = Leads(player);
+  ClanAuthority authority{player.Id()};
   if (member) {
-    members[player.Id()] = {.record = RecordOf(player.body, true), .rank = Leads(player) ? 1 : 6};
+    Member& own = members[player.Id()];  // who returns keeps his rank, unit and title
+    own.record = RecordOf(player.body, true);
+    if (leads) own.rank = LeadersRank;
+    player.body.title = own.title;
+    const std::int32_t rights = leads ? std::int32_t(Privilege::All) : PrivilegesOf(own.rank);
+    authority = {player.Id(), ClanId, ClanUnitNumber::Main, rights, leads};
     player.Tell(packets::Words(SocialOpcode::ClanJoined, {ClanId}));
+  } else {
+    members.erase(player.Id());
   }
   player.body.clanId = member ? ClanId : 0;
   Dress(player.body);
-  const std::int32_t rights = Leads(player) ? std::int32_t(Privilege::All) : PrivilegesOf(members[player.Id()].rank);
-  if (!member) members.erase(player.Id());
-  player.body.clanAuthority = std::make_shared<const ClanAuthority>(
-      member ? ClanAuthority{player.Id(), ClanId, ClanUnitNumber::Main, rights, Leads(player)}
-             : ClanAuthority{player.Id()});
+  player.body.clanAuthority = std::make_shared<const ClanAuthority>(authority);
   world.Show(player);
   TellRoster(player);
 }

@@ -51,6 +51,10 @@ class Clans final : public Feature {
   void Entered(Actor& player) override;
   void Leaving(Actor& player) override;
   void SetMember(Actor& player, bool member);
+  void SetLeader(std::int32_t playerId);  // 0: a companion leads
+  void Dismiss(std::string_view name);
+  // Removes a companion, unless he is the last: somebody has to lead when no player does.
+  void Strike(std::string_view name);
   void TellRoster(const Actor& player);
   std::vector<Member> Everybody() const;
   Member* Find(std::string_view name);
