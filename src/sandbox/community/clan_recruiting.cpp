@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 
 #include "runtime/text.h"
 #include "sandbox/community/clans.h"
@@ -30,7 +31,8 @@ class ClanRecruiting final : public Feature {
     world.On(Opcode::ApplyStatus, [this](Request r) { TellStatus(r.player); });
     world.On(Opcode::Apply, [this](Request r) { Apply(r); });
     world.On(Opcode::Applied, [this](Request r) {
-      if (application.clanId != 0) r.player.Tell(packets::ClanApplication(application));
+      const ClanRecruitApplication& own = searches[r.player.Id()].application;
+      if (own.clanId != 0) r.player.Tell(packets::ClanApplication(own));
     });
     world.On(Opcode::OpenJoin, [this](Request r) {
       const bool open = advert && advert->applicationType == ClanRecruitEntry::OpenApplication;
@@ -38,7 +40,7 @@ class ClanRecruiting final : public Feature {
       Join(r.player);
     });
     world.On(Opcode::DraftApply, [this](Request r) {
-      listed = r.fields.D() != 0;
+      searches[r.player.Id()].listed = r.fields.D() != 0;
       TellStatus(r.player);
     });
     world.On(Opcode::DraftSearch, [this](Request r) { TellSeekers(r); });
@@ -61,10 +63,14 @@ class ClanRecruiting final : public Feature {
   }
 
  private:
+  // A player's search for a clan.
+  struct Search {
+    ClanRecruitApplication application;
+    bool listed = false;  // for clans that look for members
+  };
+
   void Populate() override {
     people = Companions(world, FirstSeeker + Applicants + Seekers);
-    applicants.clear();
-    seekers.clear();
     for (int i = 0; i < Applicants + Seekers; ++i) {
       const WorldEntity& body = people[FirstSeeker + i];
       (i < Applicants ? applicants : seekers).push_back({body.objectId, body.classId, body.level, i % 4, body.name});
@@ -90,17 +96,21 @@ class ClanRecruiting final : public Feature {
     const std::vector<ClanRecruitEntry> clans = Recruiting();
     const auto clan = std::ranges::find(clans, r.fields.D(), &ClanRecruitEntry::clanId);
     if (clan == clans.end()) return TellStatus(r.player);
-    application = {clan->clanId,   clan->level,      clan->members,     clan->karma,
-                   clan->clanName, clan->leaderName, clan->information, r.fields.S(TextLimit)};
+    searches[r.player.Id()].application = {clan->clanId,   clan->level,      clan->members,     clan->karma,
+                                           clan->clanName, clan->leaderName, clan->information, r.fields.S(TextLimit)};
     TellStatus(r.player);
-    world.After(ThinkingSeconds, r.player, [this](Actor& player) {
-      if (application.clanId == Clans::ClanId) Join(player);
-    });
+    AwaitAnswer(r.player);
   }
 
+  void AwaitAnswer(const Actor& player) {
+    world.After(ThinkingSeconds, player, [this](Actor& applicant) {
+      if (searches[applicant.Id()].application.clanId == Clans::ClanId) Join(applicant);
+    });
+  }
+  void Entered(Actor& player) override { AwaitAnswer(player); }
+
   void Join(Actor& player) {
-    application = {};
-    listed = false;
+    searches.erase(player.Id());
     if (!world.Get<Clans>().IsMember(player)) world.Get<Clans>().Join(player);
   }
 
@@ -114,9 +124,10 @@ class ClanRecruiting final : public Feature {
     Enlist(name);
   }
 
-  void TellStatus(const Actor& player) const {
+  void TellStatus(const Actor& player) {
     const bool member = world.Get<Clans>().IsMember(player);
-    const bool held = member ? advert.has_value() : application.clanId != 0 || listed;
+    const Search& own = searches[player.Id()];
+    const bool held = member ? advert.has_value() : own.application.clanId != 0 || own.listed;
     player.Tell(packets::Words(ClanRecruitOpcode::ApplyInfo, {!held    ? Store::StatusNone
                                                               : member ? Store::StatusRegistered
                                                                        : Store::StatusWaiting}));
@@ -179,8 +190,7 @@ class ClanRecruiting final : public Feature {
   std::vector<WorldEntity> people;
   std::vector<ClanRecruitPlayer> applicants, seekers;
   std::optional<ClanRecruitDetail> advert;
-  ClanRecruitApplication application;  // of the only player
-  bool listed = false;
+  std::map<std::int32_t, Search> searches;  // by player
 };
 
 }  // namespace
