@@ -337,6 +337,11 @@ class PrivateStores final : public Feature {
   // Buys the first item of a player's store, or sells him as much as he can pay for. A package is sold as a whole.
   void Serve(Actor& keeper, Store& store, const Actor& customer) {
     const std::int32_t operation = keeper.body.operationType;
+    const auto isThere = [&](const Line& line) {
+      const InventoryItem* carried = Bag::Loose(keeper, line.item.objectId);
+      return carried && carried->count >= line.item.count;
+    };
+    if (operation == Op::PackageSell && !std::ranges::all_of(store.lines, isThere)) return CloseStall(world, keeper);
     for (Line& line : store.lines) {
       InventoryItem& item = line.item;
       if (operation == Op::Buy) {
