@@ -2,6 +2,7 @@
 
 #include "engine/ui/controls.h"
 #include "engine/ui/panels.h"
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "ui/shell/interface_document.h"
 
@@ -40,6 +41,7 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
     if (!shown) return;
     status->SetText(fishing.Status());
     toggle->SetText(fishing.Observed() ? L::T("Завершить") : L::T("Рыбачить"));
+    SetSubject(toggle, fishing.Observed() ? "finish" : "begin");
     toggle->SetEnabled(possible && !fishing.Asking());
   };
   refresh();
